@@ -1,0 +1,217 @@
+/**
+ * What Brenvik needs of a desktop shell, and nothing of how one works. Two adapters stand behind it:
+ * `chromium` (real windows made of an installed browser) and `browser` (the same pages in ordinary tabs).
+ * What an adapter cannot do answers `NotPossible`, so that a screen can say so.
+ */
+
+export type Off = () => void;
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+export interface Bounds extends Size {
+  readonly x: number;
+  readonly y: number;
+}
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+export type Appearance = 'light' | 'dark';
+
+/** The adapter has no way to do this; `message` is a sentence for the user. */
+export class NotPossible extends Error {
+  override readonly name = 'NotPossible';
+}
+
+/** The colours of the frame and of the window buttons drawn over the page's header. */
+export interface FrameColors {
+  readonly background: string;
+  readonly symbol: string;
+}
+
+export interface PageSource {
+  /** Address below the page server, with its query: "/index.html?theme=dark". */
+  readonly path: string;
+}
+
+/** What the pages ask. A refused promise reaches the page as an error with the same message. */
+export interface PageCalls {
+  /** `shell.request`: one answer or one error. */
+  request(window: ShellWindow, channel: string, args: unknown[]): Promise<unknown>;
+  /** `shell.send`: nothing goes back. */
+  message(window: ShellWindow, channel: string, args: unknown[]): void;
+  /** `shell.sendSync`: the page waits, also while it unloads. */
+  sync(window: ShellWindow, channel: string, args: unknown[]): unknown;
+}
+
+export interface ShellOptions {
+  readonly name: string;
+  /** The user-data folder: profile, secrets of the shell (mode 600), `debug-port`. */
+  readonly dataDir: string;
+  /** A PNG file. */
+  readonly icon: string;
+  /** Folder of the built pages, or the address of a development page server. */
+  readonly pages: { readonly dir: string } | { readonly devServer: string };
+  /** Script text that installs the page bridge; it runs before a page's own scripts and finds the transport as `shell` (see `PageShell`). */
+  readonly preload: string;
+  readonly calls: PageCalls;
+  readonly headless?: boolean;
+  /** 0 picks a free port; its number is written to the file `debug-port` in `dataDir`. */
+  readonly remoteDebuggingPort?: number;
+  readonly log?: (line: string) => void;
+}
+
+export interface WindowOptions {
+  readonly page: PageSource;
+  /** Left out: the shell places the window. */
+  readonly position?: { readonly x: number; readonly y: number };
+  readonly size: Size;
+  readonly minimum?: Size;
+  readonly colors: FrameColors;
+  readonly maximized?: boolean;
+  /** "orb": small, round, always on top, transparent as far as the system can. */
+  readonly kind?: 'window' | 'orb';
+}
+
+export interface WindowEvents {
+  /** First painted; the shell shows the window then by itself, at the latest after 4 s. */
+  painted: () => void;
+  focus: () => void;
+  blur: () => void;
+  moved: () => void;
+  resized: () => void;
+  minimized: () => void;
+  restored: () => void;
+  /** The user wants to close it. With a listener the window stays until `close()` is called. */
+  closeRequested: () => void;
+  closed: () => void;
+  /** A key that the shell keeps from the browser: "Ctrl+R", "F5", "Ctrl+Shift+N". */
+  key: (chord: string) => void;
+  console: (
+    level: 'debug' | 'info' | 'warn' | 'error',
+    text: string,
+    source: string,
+    line: number,
+  ) => void;
+  loadFailed: (code: number, description: string, address: string) => void;
+  /** The page process ended; the shell can `reload()`. */
+  gone: (reason: string) => void;
+  /** The page loaded a new document. */
+  loaded: () => void;
+}
+
+export interface ShellWindow {
+  /** The page's id: positive, never used twice in a run. */
+  readonly id: number;
+  readonly kind: 'window' | 'orb';
+  readonly isOpen: boolean;
+  /** As last reported; the adapters keep them current. */
+  readonly isFocused: boolean;
+  readonly isVisible: boolean;
+  readonly state: WindowState;
+  readonly bounds: Bounds;
+  place(to: Partial<Bounds>): Promise<void>;
+  setState(state: WindowState): Promise<void>;
+  setColors(colors: FrameColors): Promise<void>;
+  focus(): Promise<void>;
+  /** Closes without another question. The page's unload handlers run. */
+  close(): Promise<void>;
+  reload(): Promise<void>;
+  /** The page's zoom factor, 1 = 100 %. */
+  zoom(factor: number): Promise<void>;
+  /** The platform's edit commands on the page. */
+  edit(command: 'copy' | 'cut' | 'paste' | 'selectAll' | 'undo' | 'redo'): Promise<void>;
+  /** A picture of the page as JPEG. */
+  capture(options?: { readonly maxWidth?: number; readonly quality?: number }): Promise<Uint8Array>;
+  /** An event for the page. Order per window is kept. */
+  send(channel: string, ...args: unknown[]): void;
+  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off;
+}
+
+export interface FileDialog {
+  readonly title: string;
+  readonly kind: 'openFile' | 'openFolder' | 'save';
+  readonly many?: boolean;
+  readonly buttonLabel?: string;
+  /** Folder or file that the dialog starts with. */
+  readonly startAt?: string;
+  readonly filters?: readonly { readonly name: string; readonly extensions: readonly string[] }[];
+}
+
+export interface Question {
+  readonly title: string;
+  readonly message: string;
+  readonly detail?: string;
+  readonly buttons: readonly string[];
+  /** The button that Escape and closing stand for. */
+  readonly cancel: number;
+}
+
+export interface ClipboardImage extends Size {
+  readonly png: Uint8Array;
+}
+
+export interface System {
+  /** Chosen paths; empty when the user cancelled. */
+  pick(window: ShellWindow | undefined, dialog: FileDialog): Promise<readonly string[]>;
+  ask(window: ShellWindow | undefined, question: Question): Promise<number>;
+  readText(): Promise<string>;
+  writeText(text: string): Promise<void>;
+  readImage(): Promise<ClipboardImage | undefined>;
+  /** Opens an address or a file with the program the user has for it. */
+  openExternal(target: string): Promise<void>;
+  /** Shows a file in the file manager. */
+  reveal(path: string): Promise<void>;
+  trash(path: string): Promise<void>;
+  notify(
+    notice: { readonly title: string; readonly body: string },
+    clicked: () => void,
+  ): Promise<void>;
+  beep(): void;
+  workAreas(): Promise<readonly Bounds[]>;
+  appearance(): Appearance;
+  onAppearance(listener: (appearance: Appearance) => void): Off;
+}
+
+export interface ShellEvents {
+  /** A page wants an address outside the app: a new window, a link that leads away. */
+  external: (address: string, window: ShellWindow | undefined) => void;
+  /** The shell itself ended without being asked to. */
+  died: (reason: string) => void;
+}
+
+export interface Shell {
+  readonly adapter: 'chromium' | 'browser';
+  readonly windows: Iterable<ShellWindow>;
+  readonly system: System;
+  open(options: WindowOptions): Promise<ShellWindow>;
+  on<E extends keyof ShellEvents>(event: E, listener: ShellEvents[E]): Off;
+  quit(): Promise<void>;
+}
+
+/** In the page, before its own scripts, for the preload script only: the transport below the page bridge. */
+export interface PageShell {
+  readonly platform: string;
+  request(channel: string, args: readonly unknown[]): Promise<unknown>;
+  send(channel: string, args: readonly unknown[]): void;
+  /** Blocks the page; throws when no answer comes. */
+  sendSync(channel: string, args: readonly unknown[]): unknown;
+  on(channel: string, listener: (...args: unknown[]) => void): Off;
+  /** The real path of a dropped, pasted or picked file, "" when it has none. Known by the time the page's own handler sees the file. */
+  pathOf(file: File): string;
+  getZoom(): number;
+  setZoom(factor: number): void;
+}
+
+/** Another start of the app while this one runs. */
+export interface Launch {
+  readonly argv: readonly string[];
+  readonly cwd: string;
+}
+export interface InstanceLock {
+  onLaunch(listener: (launch: Launch) => void): Off;
+  release(): Promise<void>;
+}
+/** The lock belongs to `dataDir`; without it (undefined) the running instance has received this launch. */
+export type TakeInstanceLock = (
+  dataDir: string,
+  launch: Launch,
+) => Promise<InstanceLock | undefined>;
