@@ -1,1 +1,4 @@
-export {};
+export * from './clients';
+export * from './events';
+export * from './messages';
+export * from './router';

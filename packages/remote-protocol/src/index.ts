@@ -1,1 +1,3 @@
-export {};
+export { requestTimeoutMs } from '@brenvik/shared-types';
+export * from './clientLink';
+export * from './controlLink';

@@ -1,0 +1,38 @@
+/** What a client (a window, a browser, a paired device) and the host say to each other, one JSON text per message. */
+
+/** Rises when an older peer could misread a message. */
+export const PROTOCOL_VERSION = 1;
+
+export interface Hello {
+  readonly type: 'hello';
+  readonly protocolVersion: number;
+  readonly client: { readonly kind: string; readonly version: string };
+  readonly capabilities: readonly string[];
+}
+export interface Subscribe {
+  readonly type: 'subscribe';
+  readonly channel: string;
+}
+export interface Invoke {
+  readonly type: 'invoke';
+  readonly id: string;
+  readonly channel: string;
+  readonly args: readonly unknown[];
+}
+export interface Send {
+  readonly type: 'send';
+  readonly channel: string;
+  readonly args: readonly unknown[];
+}
+export type ClientMessage = Hello | Subscribe | Invoke | Send;
+
+/** An empty `error` reads as success, so a failure always carries words. */
+export type HostResponse =
+  | { readonly type: 'response'; readonly id: string; readonly result: unknown }
+  | { readonly type: 'response'; readonly id: string; readonly error: string };
+export interface HostEventMessage {
+  readonly type: 'event';
+  readonly channel: string;
+  readonly args: readonly unknown[];
+}
+export type HostMessage = HostResponse | HostEventMessage;
