@@ -2,6 +2,7 @@ export * from './accelerator';
 export * from './agents';
 export * from './api-urls';
 export * from './assistant';
+export * from './channel-rules';
 export * from './cli-constants';
 export * from './commands';
 export * from './editor-tabs';

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { isOwnerOnly, isRemoteSafe, knownChannels, requestTimeoutMs } from './channel-rules';
+import { IPC } from './ipc-channels';
+
+test('the table holds 573 distinct strings, the per-terminal prefixes among them', () => {
+  expect(knownChannels.size).toBe(573);
+  expect(knownChannels).toContain('terminal:data:');
+  expect(knownChannels).toContain('lsp:ts:request');
+  expect([IPC.chatTurn.run, IPC.models.getAll, IPC.watcher.filesChanged]).toEqual([
+    'providers:chat',
+    'models:get-all',
+    'watcher:files-changed',
+  ]);
+  expect(Object.keys(IPC.scm)).toHaveLength(34);
+  expect(Object.keys(IPC.scm).at(-1)).toBe('getRepoCollaborators');
+});
+
+test.each([
+  ...['auth:exportData', 'auth:deleteAccount', 'remote:listHosts', 'remote:cloudHost'],
+  ...['remote:forgetHost', 'remote:openWebApp', 'remote:setVisibility', 'remote:setPortAccess'],
+  ...['dialog:openFolder', 'dialog:createProjectFolder', 'fs:pickAttachments', 'shell:openPath'],
+  ...['clipboard:saveImage', 'secrets:load', 'secrets:save', 'git:storeCredential'],
+  ...['plugins:setEnabled', 'daemon:stop', 'desktopHost:configure', 'auth:stateChanged'],
+  ...['terminal:explode', 'toString', ''],
+])('no other device reaches "%s"', (channel) => {
+  expect([isRemoteSafe(channel), isOwnerOnly(channel)]).toEqual([false, true]);
+});
+
+test.each([
+  ...['terminal:write', 'terminal:data:t1', 'fs:readFile', 'git:configSet', 'git:hooksRun'],
+  ...['agent:start', 'projectRunner:run', 'providers:connect', 'remote:openProject'],
+  ...['projects:clone', 'preview:set', 'agentProfile:export', 'handoff:read', 'settings:changed'],
+])('the owner reaches "%s" from another device, a guest does not', (channel) => {
+  expect([isRemoteSafe(channel), isOwnerOnly(channel)]).toEqual([true, true]);
+});
+
+test('a guest sees where the work stands, and only what other devices reach at all', () => {
+  expect([isRemoteSafe('place:get'), isOwnerOnly('place:get')]).toEqual([true, false]);
+  const open = [...knownChannels].filter((channel) => !isOwnerOnly(channel));
+  expect(open.filter((channel) => !isRemoteSafe(channel))).toEqual([]);
+});
+
+test('a chat turn and a clone outlast a plain question', () => {
+  const plain = requestTimeoutMs('place:get');
+  for (const channel of ['providers:chat', 'git:clone', 'git:push', 'handoff:pack']) {
+    expect(requestTimeoutMs(channel)).toBeGreaterThan(plain * 10);
+  }
+});
