@@ -1,3 +1,21 @@
+import {
+  android,
+  DEVELOPER_INSTRUCTIONS,
+  databaseEngineer,
+  desktop,
+  electron,
+  flutter,
+  fullstackMobile,
+  ios,
+  macos,
+  ROLE_INSTRUCTIONS,
+  release,
+  tauri,
+  windows,
+} from './hq-role-instructions';
+
+export { DEVELOPER_INSTRUCTIONS, ROLE_INSTRUCTIONS };
+
 /** What an agent is to the company: its duties, its reviews and its default instructions follow. */
 export type StaffPosition =
   | 'product-manager'
@@ -39,7 +57,8 @@ export interface AgentRequirements {
   readonly tools?: boolean;
   readonly write?: boolean;
   readonly bash?: boolean;
-  readonly mcp?: boolean;
+  /** Names of tool servers. */
+  readonly mcp?: readonly string[];
   /** The least context window, in tokens. */
   readonly minContext?: number;
 }
@@ -95,4 +114,235 @@ export interface StaffAgent {
   readonly maps?: Readonly<Record<string, ProjectMap>>;
   /** Learned in one-to-ones with its lead, for every project. */
   readonly lessons?: readonly string[];
+}
+
+export type DeveloperArea = 'frontend' | 'backend' | 'fullstack' | 'database' | 'devops';
+
+export const DEVELOPER_AREAS: readonly { readonly id: DeveloperArea; readonly label: string }[] = [
+  { id: 'frontend', label: 'Frontend' },
+  { id: 'backend', label: 'Backend' },
+  { id: 'fullstack', label: 'Full-stack' },
+  { id: 'database', label: 'Database' },
+  { id: 'devops', label: 'DevOps' },
+];
+
+/** The platform that a developer of a track builds for. */
+export interface DeveloperStack {
+  readonly id: string;
+  readonly label: string;
+  readonly title: string;
+  readonly instructions: string;
+  readonly skills: readonly string[];
+}
+
+/** One kind of developer within an area. */
+export interface DeveloperTrack {
+  readonly id: string;
+  readonly area: DeveloperArea;
+  readonly focus: string;
+  readonly label: string;
+  readonly title: string;
+  /** What the tickets call this kind of work. */
+  readonly specialty: string;
+  readonly instructions: string;
+  readonly skills: readonly string[];
+  readonly stacks?: readonly DeveloperStack[];
+}
+
+const MOBILE_STACKS: readonly DeveloperStack[] = [
+  { id: 'ios', label: 'iOS', title: 'iOS engineer', instructions: ios, skills: [] },
+  { id: 'android', label: 'Android', title: 'Android engineer', instructions: android, skills: [] },
+  {
+    id: 'react-native',
+    label: 'React Native',
+    title: 'React Native engineer',
+    instructions: DEVELOPER_INSTRUCTIONS.mobile,
+    skills: ['react-native', 'frontend-design'],
+  },
+  { id: 'flutter', label: 'Flutter', title: 'Flutter engineer', instructions: flutter, skills: [] },
+];
+
+const DESKTOP_STACKS: readonly DeveloperStack[] = [
+  {
+    id: 'electron',
+    label: 'Electron',
+    title: 'Electron engineer',
+    instructions: electron,
+    skills: ['frontend-design', 'react-best-practices'],
+  },
+  {
+    id: 'tauri',
+    label: 'Tauri',
+    title: 'Tauri engineer',
+    instructions: tauri,
+    skills: ['frontend-design'],
+  },
+  { id: 'macos', label: 'macOS native', title: 'macOS engineer', instructions: macos, skills: [] },
+  {
+    id: 'windows',
+    label: 'Windows native',
+    title: 'Windows engineer',
+    instructions: windows,
+    skills: [],
+  },
+];
+
+/** The same platforms for someone who also builds the server behind the app. */
+const withServer = (stacks: readonly DeveloperStack[]): readonly DeveloperStack[] =>
+  stacks.map(({ id, label, skills }) => ({
+    id,
+    label,
+    title: `Full-stack engineer (${label})`,
+    instructions: fullstackMobile,
+    skills: [...skills, 'postgres-best-practices'],
+  }));
+
+/** The first track of an area is the one that its button in the hiring screen selects. */
+export const DEVELOPER_TRACKS: readonly DeveloperTrack[] = [
+  {
+    id: 'frontend-web',
+    area: 'frontend',
+    focus: 'web',
+    label: 'Web',
+    title: 'Frontend engineer (web)',
+    specialty: 'frontend',
+    instructions: DEVELOPER_INSTRUCTIONS.frontend,
+    skills: ['frontend-design', 'web-interface-guidelines', 'react-best-practices'],
+  },
+  {
+    id: 'frontend-mobile',
+    area: 'frontend',
+    focus: 'mobile',
+    label: 'Mobile',
+    title: 'Mobile engineer',
+    specialty: 'mobile',
+    instructions: DEVELOPER_INSTRUCTIONS.mobile,
+    skills: ['react-native', 'frontend-design'],
+    stacks: MOBILE_STACKS,
+  },
+  {
+    id: 'frontend-desktop',
+    area: 'frontend',
+    focus: 'desktop',
+    label: 'Desktop',
+    title: 'Desktop app engineer',
+    specialty: 'frontend',
+    instructions: desktop,
+    skills: ['frontend-design', 'react-best-practices'],
+    stacks: DESKTOP_STACKS,
+  },
+  {
+    id: 'backend-api',
+    area: 'backend',
+    focus: 'api',
+    label: 'APIs & services',
+    title: 'Backend engineer',
+    specialty: 'backend',
+    instructions: DEVELOPER_INSTRUCTIONS.backend,
+    skills: ['postgres-best-practices'],
+  },
+  {
+    id: 'fullstack-web',
+    area: 'fullstack',
+    focus: 'web',
+    label: 'Web',
+    title: 'Full-stack engineer (web)',
+    specialty: 'fullstack',
+    instructions: DEVELOPER_INSTRUCTIONS.fullstack,
+    skills: [
+      'frontend-design',
+      'web-interface-guidelines',
+      'react-best-practices',
+      'postgres-best-practices',
+    ],
+  },
+  {
+    id: 'fullstack-mobile',
+    area: 'fullstack',
+    focus: 'mobile',
+    label: 'Mobile',
+    title: 'Full-stack engineer (mobile)',
+    specialty: 'fullstack',
+    instructions: fullstackMobile,
+    skills: ['react-native', 'frontend-design', 'postgres-best-practices'],
+    stacks: withServer(MOBILE_STACKS),
+  },
+  {
+    id: 'database',
+    area: 'database',
+    focus: 'database',
+    label: 'Database',
+    title: 'Database engineer',
+    specialty: 'database',
+    instructions: databaseEngineer,
+    skills: ['postgres-best-practices'],
+  },
+  {
+    id: 'devops-ci',
+    area: 'devops',
+    focus: 'ci',
+    label: 'CI/CD & releases',
+    title: 'Build & release engineer',
+    specialty: 'devops',
+    instructions: release,
+    skills: [],
+  },
+  {
+    id: 'devops-cloud',
+    area: 'devops',
+    focus: 'cloud',
+    label: 'Cloud & infra',
+    title: 'Cloud & infrastructure engineer',
+    specialty: 'devops',
+    instructions: DEVELOPER_INSTRUCTIONS.devops,
+    skills: ['postgres-best-practices'],
+  },
+];
+
+/** What decides an agent's track, stack, skills and instructions: a saved agent, or one being hired. */
+export interface AgentRole {
+  readonly position?: string;
+  readonly specialties?: readonly string[];
+  readonly focus?: string;
+  readonly stack?: string;
+  readonly template?: string;
+}
+
+const trackById = (id: string) => DEVELOPER_TRACKS.find((track) => track.id === id);
+
+export function trackOf({ focus, specialties }: AgentRole): DeveloperTrack | undefined {
+  if (focus) {
+    // Agents saved when there were several database tracks still carry those names.
+    const wasDatabase = focus === 'backend-data' || focus.startsWith('database-');
+    return trackById(focus) ?? (wasDatabase ? trackById('database') : undefined);
+  }
+  const specialty = specialties?.[0];
+  if (specialty === 'mobile') return trackById('frontend-mobile');
+  return DEVELOPER_TRACKS.find(
+    (track) => track.specialty === specialty && track.area === specialty,
+  );
+}
+
+export function stackOf(agent: AgentRole): DeveloperStack | undefined {
+  return trackOf(agent)?.stacks?.find((stack) => stack.id === agent.stack);
+}
+
+const isRole = (template: string): template is keyof typeof ROLE_INSTRUCTIONS =>
+  Object.hasOwn(ROLE_INSTRUCTIONS, template);
+
+/** The document that an agent starts from. The assistant and product managers have none. */
+export function defaultInstructionsFor(agent: AgentRole): string | undefined {
+  if (agent.template && isRole(agent.template)) return ROLE_INSTRUCTIONS[agent.template];
+  switch (agent.position) {
+    case 'team-lead':
+      return ROLE_INSTRUCTIONS.lead;
+    case 'developer':
+      return (stackOf(agent) ?? trackOf(agent))?.instructions ?? DEVELOPER_INSTRUCTIONS.fullstack;
+    case 'qa':
+    case 'security':
+    case 'specialist':
+      return ROLE_INSTRUCTIONS[agent.position];
+    default:
+      return undefined;
+  }
 }
