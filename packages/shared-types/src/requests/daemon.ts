@@ -1,0 +1,69 @@
+import type { Failure } from '../result';
+import type { ArgumentKinds } from './argumentKinds';
+
+/** What the background service says of itself; it may say more. */
+export interface ServiceInfo {
+  readonly ok: true;
+  readonly version?: string;
+  readonly terminals?: number;
+  readonly agents?: number;
+  readonly hqBusy?: number;
+  readonly hostTurns?: number;
+  readonly port: number;
+  readonly managedByLaunchAgent: boolean;
+  readonly [field: string]: unknown;
+}
+export interface ServiceWork {
+  readonly terminals: readonly { readonly id: string; readonly command?: string }[];
+  readonly agents: number;
+  readonly company: number;
+}
+interface ServiceFault {
+  readonly ok: false;
+  readonly error: string;
+}
+export type ServiceStatus =
+  | (ServiceInfo & {
+      /** The versions, while the service runs another one than the app. */
+      readonly stale: { readonly running: string; readonly app: string } | null;
+      readonly waitingFor?: ServiceWork;
+    })
+  | ServiceFault;
+export interface ServiceTerminal {
+  readonly sessionId: string;
+  readonly hasShellChildren: boolean;
+  readonly lastActivityAt: number;
+  readonly lastCommand?: string;
+}
+/** Always whole, with empty lists when the service cannot be reached. */
+export interface ServiceInventory {
+  readonly ok: boolean;
+  readonly error?: string;
+  readonly status: ServiceInfo | ServiceFault;
+  readonly terminals: readonly ServiceTerminal[];
+  readonly agents: readonly unknown[];
+  readonly watchers: readonly unknown[];
+}
+/** Without an error: the service was asked, and did not do it. */
+export type ServiceAnswer =
+  { readonly success: true } | { readonly success: false; readonly error?: string };
+
+export interface DaemonRequests {
+  'daemon:status': () => ServiceStatus;
+  'daemon:stop': () => ServiceAnswer;
+  'daemon:restart': () => ServiceAnswer;
+  'daemon:inventory': () => ServiceInventory;
+  'daemon:lastCleanupSummary': () =>
+    | { readonly success: true; readonly summary: unknown }
+    | (Failure & { readonly summary: null });
+  'daemon:pinTerminal': (sessionId: string, pinned: boolean) => ServiceAnswer;
+}
+
+export const daemonArguments: ArgumentKinds<DaemonRequests> = {
+  'daemon:status': [],
+  'daemon:stop': [],
+  'daemon:restart': [],
+  'daemon:inventory': [],
+  'daemon:lastCleanupSummary': [],
+  'daemon:pinTerminal': ['text', 'flag'],
+};

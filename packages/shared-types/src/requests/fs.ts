@@ -1,0 +1,70 @@
+import type { Result } from '../result';
+import type { ArgumentKinds } from './argumentKinds';
+
+export interface FileNode {
+  readonly name: string;
+  readonly path: string;
+  readonly type: 'file' | 'directory';
+  readonly children?: readonly FileNode[];
+}
+export interface ProjectFile {
+  readonly path: string;
+  readonly name: string;
+  /** Slash-separated. */
+  readonly relativePath: string;
+}
+export interface ChatAttachment {
+  readonly id: string;
+  readonly name: string;
+  readonly path: string;
+  readonly mimeType: string;
+  readonly kind: string;
+  readonly size: number;
+  readonly provenance: string;
+}
+export type AttachmentOutcome =
+  | {
+      readonly outcome: 'attachment';
+      readonly attachment: ChatAttachment;
+      readonly dataUrl: string;
+    }
+  | { readonly outcome: 'reference'; readonly path: string }
+  | { readonly outcome: 'refused'; readonly message: string };
+
+export interface FsRequests {
+  /** Depth 0 is the top level alone. */
+  'fs:readDirectory': (dirPath: string, maxDepth?: number) => readonly FileNode[] | null;
+  'fs:readFile': (filePath: string) => Result<{ readonly content: string }>;
+  'fs:writeFile': (filePath: string, content: string) => Result;
+  'fs:getAllFiles': (dirPath: string) => readonly ProjectFile[];
+  'fs:delete': (targetPath: string) => Result;
+  'fs:rename': (oldPath: string, newPath: string) => Result;
+  'fs:createFile': (filePath: string, content?: string) => Result;
+  'fs:createDirectory': (dirPath: string) => Result;
+  'fs:copyEntry': (srcPath: string, destPath: string) => Result;
+  'fs:readFileAsDataUrl': (filePath: string) => Result<{ readonly dataUrl: string }>;
+  'fs:upload': (name: string, base64: string) => Result<{ readonly path: string }>;
+  'fs:resolveAttachments': (input: {
+    readonly paths: readonly string[];
+    readonly worktreePath?: string;
+  }) => readonly AttachmentOutcome[];
+  'fs:pickAttachments': (input?: {
+    readonly worktreePath?: string;
+  }) => readonly AttachmentOutcome[];
+}
+
+export const fsArguments: ArgumentKinds<FsRequests> = {
+  'fs:readDirectory': ['text', 'number?'],
+  'fs:readFile': ['text'],
+  'fs:writeFile': ['text', 'text'],
+  'fs:getAllFiles': ['text'],
+  'fs:delete': ['text'],
+  'fs:rename': ['text', 'text'],
+  'fs:createFile': ['text', 'text?'],
+  'fs:createDirectory': ['text'],
+  'fs:copyEntry': ['text', 'text'],
+  'fs:readFileAsDataUrl': ['text'],
+  'fs:upload': ['text', 'text'],
+  'fs:resolveAttachments': ['record'],
+  'fs:pickAttachments': ['record?'],
+};

@@ -1,0 +1,78 @@
+import type { StoredEditorTabState } from '../editor-tabs';
+import type { ArgumentKinds } from './argumentKinds';
+import type { ChatSessionRecord } from './chat';
+import type { Settings } from './settings';
+
+/** A project in a window's tab strip. */
+export interface OpenProjectTab {
+  readonly path: string;
+  readonly name: string;
+}
+/** One entry of the user's list of known folders; no two share a path. */
+export interface SavedProject {
+  readonly path: string;
+  readonly name: string;
+  readonly projectId?: string;
+  readonly pinned?: boolean;
+}
+export interface TerminalPanes {
+  readonly terminals: readonly { readonly id: string; readonly name?: string }[];
+  readonly activeTerminalId: string | null;
+}
+/** A project's stored state. Fields that a client does not know pass through it unchanged. */
+export interface ProjectState extends StoredEditorTabState {
+  readonly projectPath: string;
+  readonly projectName?: string;
+  readonly lastAccessed?: number;
+  readonly terminalPanes?: TerminalPanes;
+  readonly currentView?: string;
+  readonly chats?: readonly ChatSessionRecord[];
+  readonly activeChatId?: string | null;
+  readonly [field: string]: unknown;
+}
+/** What a window saves and reads back: its tabs, the known projects, its measures. */
+export interface FullState {
+  readonly openProjects: readonly ProjectState[];
+  readonly activeProjectPath: string | null;
+  readonly savedProjects: readonly SavedProject[];
+  readonly sidebarWidth: number;
+  readonly filePanelWidth: number;
+  readonly sidebarCollapsed: boolean;
+  readonly wallMode?: unknown;
+  /** Left out of a save, the settings file stays as it is. */
+  readonly settings?: Settings;
+}
+/** An author that the user can commit as. */
+export interface GitProfile {
+  readonly id: string;
+  readonly name: string;
+  readonly email: string;
+}
+
+export interface StateRequests {
+  'state:load': () => FullState;
+  'state:save': (state: FullState) => boolean;
+  /** False: not saved. */
+  'state:saveProject': (projectPath: string, state: ProjectState) => boolean;
+  'state:loadProject': (projectPath: string) => ProjectState | null;
+  'state:setOpenProjects': (paths: readonly string[], activePath: string | null) => void;
+  'state:getGitProfiles': () => readonly GitProfile[];
+  'state:saveGitProfiles': (profiles: readonly GitProfile[]) => boolean;
+}
+/** The page waits for these while its window closes. */
+export interface StateSyncMessages {
+  'state:saveSync': (state: FullState) => boolean;
+  'state:saveProjectSync': (projectPath: string, state: ProjectState) => boolean;
+}
+
+export const stateArguments: ArgumentKinds<StateRequests & StateSyncMessages> = {
+  'state:load': [],
+  'state:save': ['record'],
+  'state:saveProject': ['text', 'record'],
+  'state:loadProject': ['text'],
+  'state:setOpenProjects': ['list', 'text|null'],
+  'state:getGitProfiles': [],
+  'state:saveGitProfiles': ['list'],
+  'state:saveSync': ['record'],
+  'state:saveProjectSync': ['any', 'any'],
+};
