@@ -1,0 +1,39 @@
+import { Button, type ButtonProps } from './Button';
+import { classes } from './classes';
+import type { IconKind } from './Icon';
+import { Tooltip } from './Tooltip';
+
+type IconButtonProps = Omit<ButtonProps, 'children'> & {
+  icon: IconKind;
+  /** The name, which is also the tooltip. */
+  label: string;
+  /** The shortcut, as it is shown: "⇧⌘B". */
+  keys?: string;
+  detail?: readonly string[];
+  /** For a button that stays down. */
+  pressed?: boolean;
+};
+
+export function IconButton({
+  icon,
+  label,
+  keys,
+  detail,
+  pressed,
+  className,
+  ...rest
+}: IconButtonProps) {
+  return (
+    <Tooltip label={rest.unavailable || label} keys={keys} detail={detail}>
+      <Button
+        kind="quiet"
+        {...rest}
+        title={undefined}
+        className={classes('button-icon', className)}
+        aria-label={label}
+        aria-pressed={pressed}
+        icon={icon}
+      />
+    </Tooltip>
+  );
+}
