@@ -1,1 +1,13 @@
-export {};
+export * from './desktopServices';
+export * from './fileLock';
+export * from './hostCore';
+export * from './hostRuntime';
+export * from './startHost';
+export * from './state/chatSessions';
+export * from './state/globalState';
+export * from './state/projectState';
+export * from './state/secrets';
+export * from './state/settings';
+export { ensureDirectories, STATE_DIR } from './state/stateDir';
+export { onStateNotice } from './state/stateNotices';
+export * from './writeFileWhole';

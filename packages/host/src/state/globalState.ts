@@ -1,0 +1,46 @@
+import type { GitProfile, SavedProject } from '@brenvik/shared-types';
+import { STATE_DIR } from './stateDir';
+import { loadRecord, updateRecord } from './storedRecords';
+
+/** What holds for all windows. Several processes write it, each its own fields. */
+export interface GlobalState {
+  readonly openProjectPaths: readonly string[];
+  readonly activeProjectPath: string | null;
+  readonly savedProjects: readonly SavedProject[];
+  readonly sidebarWidth: number;
+  readonly filePanelWidth: number;
+  readonly sidebarCollapsed: boolean;
+  readonly wallMode?: unknown;
+  readonly windowBounds?: {
+    readonly x?: number;
+    readonly y?: number;
+    readonly width: number;
+    readonly height: number;
+    readonly isMaximized: boolean;
+  };
+  readonly gitProfiles?: readonly GitProfile[];
+  /** Where the assistant's orb floats, and how large. */
+  readonly puckPoint?: { readonly x: number; readonly y: number };
+  readonly puckSize?: number;
+}
+
+export const NEW_STATE: GlobalState = {
+  openProjectPaths: [],
+  activeProjectPath: null,
+  savedProjects: [],
+  sidebarWidth: 260,
+  filePanelWidth: 250,
+  sidebarCollapsed: false,
+};
+
+/** Null: nothing was stored yet. */
+export function loadGlobalState(stateDir = STATE_DIR): GlobalState | null {
+  return loadRecord<GlobalState>(stateDir, 'global');
+}
+
+export function updateGlobalState(
+  change: (stored: GlobalState) => GlobalState,
+  stateDir = STATE_DIR,
+): void {
+  updateRecord<GlobalState>(stateDir, 'global', (stored) => change({ ...NEW_STATE, ...stored }));
+}

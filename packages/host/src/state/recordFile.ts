@@ -1,0 +1,66 @@
+import { readFileSync } from 'node:fs';
+import { basename } from 'node:path';
+import { withFileLock } from '../fileLock';
+import { errorCodeOf, storageError } from '../storageError';
+import { writeFileWholeSync } from '../writeFileWhole';
+import { setAside } from './setAside';
+import { ensureDirectories } from './stateDir';
+import { addStateNotice } from './stateNotices';
+
+type StoredRecord = Readonly<Record<string, unknown>>;
+type Found = { readonly record: StoredRecord; readonly text: string } | 'missing' | 'unreadable';
+
+export const isRecord = (value: unknown): value is StoredRecord =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function find(path: string): Found {
+  try {
+    const text = readFileSync(path, 'utf8');
+    const record: unknown = JSON.parse(text);
+    return isRecord(record) ? { record, text } : 'unreadable';
+  } catch (error) {
+    const code = errorCodeOf(error);
+    if (code === 'ENOENT') return 'missing';
+    if (error instanceof SyntaxError || code === 'EACCES' || code === 'EISDIR') return 'unreadable';
+    throw storageError(error, path);
+  }
+}
+
+/**
+ * A file that a person can read and edit. While it cannot be read, which a half-finished edit is enough for, the
+ * copy before it counts, and the file itself stays untouched until the next change.
+ */
+export function readRecordFile(path: string): StoredRecord | undefined {
+  const found = find(path);
+  if (typeof found === 'object') return found.record;
+  if (found === 'missing') return undefined;
+  addStateNotice(
+    `The file "${basename(path)}" cannot be read. Brenvik uses the copy before it and keeps the file beside it.`,
+  );
+  const before = find(`${path}.bak`);
+  return typeof before === 'object' ? before.record : undefined;
+}
+
+/** One read, one change, one write, with no other process in between. */
+export function updateRecordFile(
+  stateDir: string,
+  path: string,
+  change: (stored: StoredRecord | undefined) => StoredRecord,
+  mode?: number,
+): void {
+  ensureDirectories(stateDir);
+  withFileLock(path, () => {
+    const found = find(path);
+    const text = `${JSON.stringify(change(readRecordFile(path)), null, 2)}\n`;
+    try {
+      if (found === 'unreadable') setAside(path);
+      else if (found !== 'missing') {
+        if (found.text === text) return;
+        writeFileWholeSync(`${path}.bak`, found.text, mode);
+      }
+      writeFileWholeSync(path, text, mode);
+    } catch (error) {
+      throw storageError(error, path);
+    }
+  });
+}

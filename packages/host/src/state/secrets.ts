@@ -1,0 +1,57 @@
+import { join } from 'node:path';
+import { messageOf, type UserSecrets } from '@brenvik/shared-types';
+import { PRIVATE_FILE } from '../writeFileWhole';
+import { readRecordFile, updateRecordFile } from './recordFile';
+import { STATE_DIR } from './stateDir';
+
+/** Everything that only this user may read. A field that was never set reads as an empty text. */
+export interface Secrets extends UserSecrets {
+  readonly authToken?: string;
+  readonly authTokenSealed?: string;
+  /** The credential of this computer at the gateway. */
+  readonly gatewayHostToken?: string;
+  readonly gatewayHostId?: string;
+  readonly gatewayHostUserId?: string;
+  readonly [name: string]: unknown;
+}
+
+export const DEFAULT_SECRETS = {
+  geminiApiKey: '',
+  jiraSite: '',
+  jiraEmail: '',
+  jiraApiToken: '',
+  authToken: '',
+  authTokenSealed: '',
+  gatewayHostToken: '',
+  gatewayHostId: '',
+  gatewayHostUserId: '',
+} as const satisfies Secrets;
+
+const secretsPath = (stateDir: string) => join(stateDir, 'secrets.json');
+
+export function loadSecrets(stateDir = STATE_DIR): Secrets {
+  return { ...DEFAULT_SECRETS, ...readRecordFile(secretsPath(stateDir)) };
+}
+
+export function updateSecrets(change: (stored: Secrets) => Secrets, stateDir = STATE_DIR): void {
+  updateRecordFile(
+    stateDir,
+    secretsPath(stateDir),
+    (stored) => {
+      const changed = Object.entries(change({ ...DEFAULT_SECRETS, ...stored }));
+      return Object.fromEntries(changed.filter(([, value]) => value !== ''));
+    },
+    PRIVATE_FILE,
+  );
+}
+
+/** False: the old secrets still stand. */
+export function saveSecrets(secrets: Secrets, stateDir = STATE_DIR): boolean {
+  try {
+    updateSecrets(() => secrets, stateDir);
+    return true;
+  } catch (error) {
+    console.error(`[state] ${messageOf(error)}`);
+    return false;
+  }
+}

@@ -1,0 +1,48 @@
+import { join } from 'node:path';
+import type { Settings } from '@brenvik/shared-types';
+import { readRecordFile, updateRecordFile } from './recordFile';
+import { STATE_DIR } from './stateDir';
+
+/** Only what a reader cannot do without; every other key may be missing and reads as its own default. */
+export const DEFAULT_SETTINGS = {
+  colorTheme: 'midnight',
+  appearanceMode: 'system',
+  editor: {
+    wordWrap: 'off',
+    lineNumbers: 'on',
+    minimap: false,
+    stickyScroll: true,
+    bracketPairColorization: true,
+  },
+} as const satisfies Settings;
+
+export const settingsPath = (stateDir = STATE_DIR) => join(stateDir, 'settings.json');
+
+const withDefaults = (stored: object | undefined): Settings => ({ ...DEFAULT_SETTINGS, ...stored });
+
+export function loadSettings(stateDir = STATE_DIR): Settings {
+  return withDefaults(readRecordFile(settingsPath(stateDir)));
+}
+
+/** Answers the settings as saved. */
+export function updateSettings(
+  change: (stored: Settings) => Settings,
+  stateDir = STATE_DIR,
+): Settings {
+  let saved: Settings = DEFAULT_SETTINGS;
+  updateRecordFile(stateDir, settingsPath(stateDir), (stored) => {
+    saved = change(withDefaults(stored));
+    return { ...saved };
+  });
+  return saved;
+}
+
+export function saveSettings(settings: Settings, stateDir = STATE_DIR): void {
+  updateSettings(() => settings, stateDir);
+}
+
+/** Whether terminals and agents run in the background service; a developer's instance asks for it. */
+export function daemonPreferred(stateDir = STATE_DIR): boolean {
+  const chosen = loadSettings(stateDir).useBackgroundDaemon;
+  return process.env.BRENVIK_DEV === '1' ? chosen === true : chosen !== false;
+}

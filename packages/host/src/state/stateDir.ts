@@ -1,0 +1,40 @@
+import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { brenvikStateDir } from '@brenvik/shared-types';
+import { storageError } from '../storageError';
+import { PRIVATE_FOLDER, UNFINISHED_COPY } from '../writeFileWhole';
+
+/** The folder of everything that is stored for this user; each process of the system finds the same one. */
+export const STATE_DIR = resolve(brenvikStateDir({ env: process.env, homeDir: homedir(), join }));
+
+/** Files that a client without paths handed over. */
+export const uploadDir = (stateDir: string) => join(stateDir, 'uploads');
+
+const folders = (stateDir: string) => [
+  stateDir,
+  join(stateDir, 'logs'),
+  join(stateDir, 'clipboard-images'),
+  uploadDir(stateDir),
+];
+
+/** What a write that was killed left behind; a write that is still going on takes no minute. */
+export function removeUnfinishedCopies(stateDir: string): void {
+  for (const name of readdirSync(stateDir)) {
+    const path = join(stateDir, name);
+    const age = UNFINISHED_COPY.test(name)
+      ? Date.now() - (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? Date.now())
+      : 0;
+    if (age > 60_000) rmSync(path, { force: true });
+  }
+}
+
+export function ensureDirectories(stateDir = STATE_DIR): void {
+  try {
+    for (const folder of folders(stateDir)) {
+      mkdirSync(folder, { recursive: true, mode: PRIVATE_FOLDER });
+    }
+  } catch (error) {
+    throw storageError(error, stateDir);
+  }
+}

@@ -1,0 +1,24 @@
+import { changeDatabase, readDatabase } from './database';
+
+const READ = 'SELECT value FROM records WHERE name = ?';
+const WRITE =
+  'INSERT INTO records VALUES (?, ?) ON CONFLICT (name) DO UPDATE SET value = excluded.value';
+
+/** One JSON value under a name. Whoever owns the name knows what it wrote there. */
+export function loadRecord<T>(stateDir: string, name: string): T | null {
+  const value = readDatabase(stateDir, (database) => database.prepare(READ).pluck().get(name));
+  return typeof value === 'string' ? (JSON.parse(value) as T) : null;
+}
+
+export function updateRecord<T>(
+  stateDir: string,
+  name: string,
+  change: (stored: T | null) => T,
+): T {
+  return changeDatabase(stateDir, (database) => {
+    const value = database.prepare(READ).pluck().get(name);
+    const next = change(typeof value === 'string' ? (JSON.parse(value) as T) : null);
+    database.prepare(WRITE).run(name, JSON.stringify(next));
+    return next;
+  });
+}
