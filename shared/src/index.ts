@@ -1,1 +1,2 @@
-export {};
+export * from '@brenvik/shared-types';
+export * from './skills';

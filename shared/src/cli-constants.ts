@@ -1,0 +1,1 @@
+export * from '@brenvik/shared-types/cli-constants';
