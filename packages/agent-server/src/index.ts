@@ -1,1 +1,1 @@
-export {};
+export { type ServiceOptions, startService } from './service';

@@ -1,0 +1,178 @@
+import type { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
+import {
+  type ClientMessage,
+  type Hello,
+  type HostMessage,
+  type Invoke,
+  PROTOCOL_VERSION,
+  type Send,
+} from '@brenvik/remote-protocol';
+import { IPC, messageOf, type Stop, stopAll } from '@brenvik/shared-types';
+import type { WebSocket } from 'ws';
+
+interface HostBus {
+  readonly router: HostRouter;
+  readonly events: HostEvents;
+  readonly clients: HostClients;
+  readonly messages: HostMessages;
+}
+
+/** What one connection has said of itself. */
+interface Link {
+  readonly socket: WebSocket;
+  readonly clientId: string;
+  greeted?: Hello;
+  /** "*" stands for every channel. */
+  readonly channels: Set<string>;
+}
+
+/** A client that reads nothing any more is cut off here; while it lives it comes back and asks anew. */
+const MAX_UNREAD_BYTES = 64 * 1024 * 1024;
+const GREETING_MS = 10_000;
+const DESKTOP_ONLY = 'desktopHost:';
+
+/** What the desktop's own windows say to the host apart from what their pages ask. */
+export type TakeFromDesktop = (
+  clientId: string,
+  channel: string,
+  args: readonly unknown[],
+) => unknown;
+
+/** Each window, browser or device has one connection, and with it one client of the host. */
+export function startClientLinks(
+  { router, events, clients, messages }: HostBus,
+  takeFromDesktop: TakeFromDesktop,
+) {
+  const links = new Map<string, Link>();
+  let lastNumber = 0;
+
+  function serve(socket: WebSocket): void {
+    lastNumber += 1;
+    const link: Link = { socket, clientId: `window:${lastNumber}`, channels: new Set() };
+    links.set(link.clientId, link);
+    const patience = setTimeout(() => socket.close(1002, 'No greeting came'), GREETING_MS);
+    socket.on('close', () => {
+      clearTimeout(patience);
+      links.delete(link.clientId);
+      clients.detach(link.clientId);
+    });
+    socket.on('message', (data, isBinary) => {
+      const message = isBinary ? undefined : readMessage(String(data));
+      if (!message) return socket.close(1007, 'Only messages in JSON are understood here');
+      if (message.type === 'hello') {
+        clearTimeout(patience);
+        greet(link, message);
+      } else if (link.greeted) {
+        take(link, message);
+      } else {
+        socket.close(1002, 'The greeting comes first');
+      }
+    });
+  }
+
+  function greet(link: Link, hello: Hello): void {
+    if (hello.protocolVersion !== PROTOCOL_VERSION) {
+      link.socket.close(1002, `This service speaks version ${PROTOCOL_VERSION}`);
+      return;
+    }
+    link.greeted = hello;
+    const kind = hello.client.kind === 'desktop' ? 'window' : hello.client.kind;
+    clients.attach(link.clientId, kind, hello.capabilities);
+  }
+
+  function take(link: Link, message: Exclude<ClientMessage, Hello>): void {
+    if (message.type === 'subscribe') link.channels.add(message.channel);
+    else if (message.type === 'invoke') void answer(link, message);
+    else hear(link, message);
+  }
+
+  function hear({ clientId, greeted }: Link, { channel, args }: Send): void {
+    if (channel.startsWith(DESKTOP_ONLY)) {
+      if (greeted?.client.kind === 'desktop') takeFromDesktop(clientId, channel, args);
+      return;
+    }
+    // Which thread a window shows decides whether the end of a turn is worth a notice.
+    if (channel === IPC.chatRuntime.visible) {
+      clients.setPresence(clientId, { viewing: typeof args[0] === 'string' ? args[0] : null });
+    }
+    messages.deliver(channel, args, clientId);
+  }
+
+  async function answer(link: Link, { id, channel, args }: Invoke): Promise<void> {
+    try {
+      send(link, { type: 'response', id, result: await ask(link, channel, args) });
+    } catch (error) {
+      const text = messageOf(error) || `"${channel}" failed.`;
+      send(link, { type: 'response', id, error: text });
+    }
+  }
+
+  function ask({ clientId, greeted }: Link, channel: string, args: readonly unknown[]): unknown {
+    if (!channel.startsWith(DESKTOP_ONLY)) {
+      return router.invoke({ clientId, kind: 'window', userId: null }, channel, args);
+    }
+    if (greeted?.client.kind === 'desktop') return takeFromDesktop(clientId, channel, args);
+    throw new Error(`"${channel}" is only for the desktop app.`);
+  }
+
+  const stopEvents = events.subscribe(({ channel, args, target }) => {
+    // An event for many is written once.
+    let text: Buffer | undefined;
+    for (const link of target ? [links.get(target)] : links.values()) {
+      if (!link || !(link.channels.has('*') || link.channels.has(channel))) continue;
+      text ??= encode({ type: 'event', channel, args });
+      sendText(link, text);
+    }
+  });
+
+  /** To one client, whatever it subscribed to. */
+  function tell(clientId: string, channel: string, ...args: readonly unknown[]): void {
+    const link = links.get(clientId);
+    if (link) send(link, { type: 'event', channel, args });
+  }
+
+  const stop: Stop = stopAll([stopEvents, () => closeAll(links.values())]);
+  return { serve, tell, stop };
+}
+
+function closeAll(links: Iterable<Link>): void {
+  for (const { socket } of links) socket.close(1001, 'The host stops');
+}
+
+const encode = (message: HostMessage) => Buffer.from(JSON.stringify(message));
+const send = (link: Link, message: HostMessage) => sendText(link, encode(message));
+
+function sendText({ socket }: Link, text: Buffer): void {
+  if (socket.readyState !== socket.OPEN) return;
+  if (socket.bufferedAmount > MAX_UNREAD_BYTES) socket.terminate();
+  else socket.send(text, { binary: false });
+}
+
+const isText = (value: unknown) => typeof value === 'string';
+
+/** Undefined for whatever is no message of a client. */
+function readMessage(text: string): ClientMessage | undefined {
+  try {
+    const message = JSON.parse(text);
+    const args = message.args ?? [];
+    return isMessage({ ...message, args }) ? { ...message, args } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: it is whatever the other side sent.
+function isMessage({ type, id, channel, client, capabilities, args }: any): boolean {
+  switch (type) {
+    case 'hello':
+      return isText(client?.kind) && Array.isArray(capabilities) && capabilities.every(isText);
+    case 'subscribe':
+      return isText(channel);
+    case 'invoke':
+      return isText(id) && isText(channel) && Array.isArray(args);
+    case 'send':
+      return isText(channel) && Array.isArray(args);
+    default:
+      return false;
+  }
+}

@@ -1,0 +1,162 @@
+import { createHash, timingSafeEqual } from 'node:crypto';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { messageOf } from '@brenvik/shared-types';
+import { type WebSocket, WebSocketServer } from 'ws';
+
+/** Ends with the status and a body; `afterwards` runs once the answer is on its way. */
+export interface Answer {
+  readonly status?: number;
+  readonly body: object;
+  readonly afterwards?: () => void;
+}
+export type Route = (path: string) => Answer | Promise<Answer>;
+
+export interface DoorOptions {
+  readonly firstPort: number;
+  readonly token: string;
+  /** "GET /info", or "DELETE /api/sessions/" for everything below it. */
+  readonly routes: Readonly<Record<string, Route>>;
+  /** The one answer that needs no token. */
+  readonly health: () => object;
+  readonly sockets: Readonly<Record<string, (socket: WebSocket) => void>>;
+}
+
+export interface Doors {
+  readonly port: number;
+  close(): Promise<void>;
+}
+
+/** A message that is larger is no message of ours. Saved chats and pasted pictures are the largest that come. */
+const MAX_MESSAGE_BYTES = 128 * 1024 * 1024;
+/** Whoever has not said what it wants by then is cut off, so that idle connections cannot use up the sockets. */
+const PATIENCE_MS = 10_000;
+const MAX_CONNECTIONS = 2_000;
+
+/** Everything that reaches the service comes in here: loopback only, and only with the token. */
+export async function openDoors(options: DoorOptions): Promise<Doors> {
+  const isAllowed = tokenCheck(options.token);
+  const sockets = new WebSocketServer({
+    noServer: true,
+    perMessageDeflate: false,
+    maxPayload: MAX_MESSAGE_BYTES,
+  });
+  const server = createServer({
+    maxHeaderSize: 16 * 1024,
+    headersTimeout: PATIENCE_MS,
+    requestTimeout: PATIENCE_MS,
+    connectionsCheckingInterval: 2_000,
+  });
+  server.maxConnections = MAX_CONNECTIONS;
+
+  server.on('request', (request, response) => {
+    void answerRequest(request, options, isAllowed).then((answer) => respond(response, answer));
+  });
+  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    socket.on('error', () => socket.destroy());
+    const { pathname, searchParams } = addressOf(request);
+    const serve = Object.hasOwn(options.sockets, pathname) ? options.sockets[pathname] : undefined;
+    // The relay of an app that runs the host itself names its token in the address.
+    const inAddress = pathname === '/provider' ? searchParams.get('token') : null;
+    if (!isAllowed(bearer(request) ?? inAddress)) return refuseUpgrade(socket, '401 Unauthorized');
+    if (!serve) return refuseUpgrade(socket, '404 Not Found');
+    sockets.handleUpgrade(request, socket, head, (webSocket) => {
+      // Without a listener a broken frame would end the process; the close that follows says all.
+      webSocket.on('error', () => {});
+      serve(webSocket);
+    });
+  });
+  server.on('clientError', (_error, socket) => {
+    if (socket.writable) refuseUpgrade(socket, '400 Bad Request');
+    else socket.destroy();
+  });
+
+  const port = await listen(server, options.firstPort);
+  return {
+    port,
+    close() {
+      for (const socket of sockets.clients) socket.close(1001, 'The service is stopping');
+      return new Promise((closed) => {
+        server.close(() => closed());
+        // Peers get a moment to take the last messages.
+        setTimeout(() => {
+          for (const socket of sockets.clients) socket.terminate();
+          server.closeAllConnections();
+        }, 300).unref();
+      });
+    },
+  };
+}
+
+/** The first free port from the wanted one up. */
+async function listen(server: ReturnType<typeof createServer>, firstPort: number): Promise<number> {
+  for (let port = firstPort; port < 65_536; port += 1) {
+    const taken = await new Promise<boolean>((settled, failed) => {
+      const onError = (error: NodeJS.ErrnoException) => {
+        // Windows keeps some ranges for itself and refuses them as forbidden.
+        if (error.code === 'EADDRINUSE' || error.code === 'EACCES') settled(true);
+        else failed(error);
+      };
+      server.once('error', onError);
+      server.listen({ port, host: '127.0.0.1', exclusive: true }, () => {
+        server.off('error', onError);
+        settled(false);
+      });
+    });
+    if (!taken) return (server.address() as AddressInfo).port;
+  }
+  throw new Error(`No port from ${firstPort} up is free.`);
+}
+
+function tokenCheck(token: string) {
+  const digest = (text: string) => createHash('sha256').update(text).digest();
+  const expected = digest(token);
+  return (given: string | null | undefined) => !!given && timingSafeEqual(digest(given), expected);
+}
+
+const bearer = ({ headers }: IncomingMessage) =>
+  /^Bearer (\S+)$/i.exec(headers.authorization ?? '')?.[1];
+
+function addressOf(request: IncomingMessage): URL {
+  try {
+    return new URL(request.url ?? '/', 'http://127.0.0.1');
+  } catch {
+    return new URL('http://127.0.0.1/');
+  }
+}
+
+async function answerRequest(
+  request: IncomingMessage,
+  { routes, health }: DoorOptions,
+  isAllowed: (token: string | undefined) => boolean,
+): Promise<Answer> {
+  const { pathname } = addressOf(request);
+  if (request.method === 'GET' && pathname === '/health') return { body: health() };
+  if (!isAllowed(bearer(request))) return refusal(401, 'This needs the token of the service.');
+  const asked = `${request.method} ${pathname}`;
+  const name = Object.keys(routes).find((route) =>
+    route.endsWith('/') ? asked.startsWith(route) : asked === route,
+  );
+  const route = name && routes[name];
+  if (!route) return refusal(404, `The service has no "${asked}".`);
+  try {
+    return await route(pathname);
+  } catch (error) {
+    return refusal(500, messageOf(error));
+  }
+}
+
+const refusal = (status: number, error: string): Answer => ({ status, body: { error } });
+
+function respond(response: ServerResponse, { status = 200, body, afterwards }: Answer): void {
+  if (afterwards) response.once('close', afterwards);
+  response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' });
+  response.end(JSON.stringify(body));
+}
+
+function refuseUpgrade(socket: Duplex, status: string): void {
+  socket.end(`HTTP/1.1 ${status}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`, () =>
+    socket.destroy(),
+  );
+}

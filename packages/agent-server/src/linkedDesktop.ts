@@ -1,0 +1,159 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import type { ClipboardContent, DesktopServices, Picture } from '@brenvik/host/desktopServices';
+import type { Capability, HostClients } from '@brenvik/host-core';
+import type { DesktopHostConfig } from '@brenvik/remote-protocol';
+import { IPC, messageOf } from '@brenvik/shared-types';
+
+/** What the app tells every few seconds of the window in front. */
+interface Focus {
+  readonly capabilities?: Readonly<Record<string, unknown>>;
+  /** The address that the built-in browser shows. */
+  readonly preview?: string | null;
+}
+
+interface Answer {
+  readonly value?: unknown;
+  readonly error?: string;
+}
+interface Question {
+  readonly clientId: string;
+  readonly settle: (answer: Answer) => void;
+}
+interface Road {
+  readonly clients: HostClients;
+  readonly tell: (clientId: string, channel: string, ...args: readonly unknown[]) => void;
+  /** Every request that the host answers. */
+  readonly channels: () => readonly string[];
+}
+
+const SECOND = 1000;
+/** Opening a slow page, or a whole round of clicks. */
+const BROWSER_MS = 120 * SECOND;
+/** A person has to see a question and answer it. */
+const PERSON_MS = 600 * SECOND;
+
+/** The desktop as a host in the background service has it: a window is asked, if one is open. */
+export function createLinkedDesktop({ clients, tell, channels }: Road, stateDir: string) {
+  const open = new Map<string, Question>();
+  let config: Partial<DesktopHostConfig> = {};
+  let focus: Focus = {};
+
+  const stopLeave = clients.onLeave((clientId) => {
+    for (const [id, question] of open) {
+      if (question.clientId === clientId)
+        answered(clientId, id, { error: 'The window has closed.' });
+    }
+  });
+
+  async function ask(
+    capability: Capability,
+    name: string,
+    args: readonly unknown[],
+    delayMs = 15 * SECOND,
+  ): Promise<unknown> {
+    const client = clients.pick(capability);
+    if (!client) throw new Error('No window of Brenvik is open.');
+    const { clientId } = client;
+    const id = randomUUID();
+    return await new Promise((resolve, reject) => {
+      const late = () => answered(clientId, id, { error: 'The window did not answer in time.' });
+      const patience = setTimeout(late, delayMs);
+      open.set(id, {
+        clientId,
+        settle({ value, error }) {
+          clearTimeout(patience);
+          if (error) reject(new Error(error));
+          else resolve(value);
+        },
+      });
+      tell(clientId, IPC.desktopHost.service, { id, name, args });
+    });
+  }
+
+  /** Only the window that was asked can answer. */
+  function answered(clientId: string, id: string, answer: Answer) {
+    const question = open.get(id);
+    if (question?.clientId !== clientId) return;
+    open.delete(id);
+    question.settle(answer);
+  }
+
+  /** For what nobody waits on: with no window open it is lost, and nothing depends on it. */
+  const mention = (name: string, ...args: unknown[]) => {
+    ask('desktop', name, args).catch(() => {});
+  };
+
+  const services: DesktopServices = {
+    async notify(notice) {
+      mention('notify', notice);
+    },
+    async playSound(sound) {
+      const played = await ask('desktop', 'playSound', [sound]).catch(() => null);
+      return { played: played !== null };
+    },
+    async trashItem(path) {
+      return (await ask('desktop', 'trashItem', [path], 60 * SECOND).catch(() => false)) === true;
+    },
+    async microphoneAccess() {
+      try {
+        return ((await ask('voice', 'microphoneAccess', [], PERSON_MS)) as string) ?? null;
+      } catch (error) {
+        return messageOf(error);
+      }
+    },
+    async readClipboard() {
+      const content = await ask('desktop', 'readClipboard', []).catch(() => null);
+      return (content as ClipboardContent) ?? null;
+    },
+    async writeClipboard(text) {
+      await ask('desktop', 'writeClipboard', [text]);
+    },
+    async captureEditor() {
+      const picture = await ask('screen', 'captureEditor', []).catch(() => null);
+      return (picture as Picture) ?? null;
+    },
+    async ptyLimitReached() {
+      await ask('desktop', 'ptyLimitReached', [], PERSON_MS).catch(() => {});
+    },
+    track: (event, properties) => mention('telemetry', event, properties),
+    feedEvent: (event) => mention('feedEvent', event),
+    locale: () => config.locale || 'en-US',
+    clipboardImageDir: () => config.clipboardImageDir || join(stateDir, 'clipboard-images'),
+    browser: (method, args) =>
+      method === 'currentUrl'
+        ? Promise.resolve(focus.preview ?? null)
+        : ask('browser', `browser.${method}`, args, BROWSER_MS),
+  };
+
+  /** What a window says to the host on its own road. */
+  function take(clientId: string, channel: string, args: readonly unknown[]): unknown {
+    const [first, second] = args;
+    switch (channel) {
+      case IPC.desktopHost.serviceResult:
+        return answered(clientId, String(first), isRecord(second) ? second : {});
+      case IPC.desktopHost.focusedCapabilities:
+        focus = isRecord(first) ? first : {};
+        return;
+      case IPC.desktopHost.configure:
+        return configure(isRecord(first) ? first : {});
+      case IPC.desktopHost.channels:
+        return channels();
+      default:
+        throw new Error(`There is no request "${channel}".`);
+    }
+  }
+
+  function configure(next: Partial<DesktopHostConfig>): void {
+    const { locale, clipboardImageDir, version } = next;
+    config = Object.fromEntries(
+      Object.entries({ ...config, locale, clipboardImageDir, version }).filter(
+        ([, text]) => typeof text === 'string',
+      ),
+    );
+  }
+
+  return { services, take, configure, stop: stopLeave };
+}
+
+const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null;

@@ -1,0 +1,35 @@
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { brenvikStateDir } from '@brenvik/shared-types';
+import { startService } from './service';
+
+const stateDir = resolve(brenvikStateDir({ env: process.env, homeDir: homedir(), join }));
+
+/** The service holds every terminal: a fault in one request is written down and ends nothing else. */
+process.on('uncaughtException', (error) => console.error(new Date().toISOString(), error));
+process.on('unhandledRejection', (error) => console.error(new Date().toISOString(), error));
+/** The log may be a pipe whose reader has gone. */
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+
+const service = await startService({
+  stateDir,
+  version: process.env.BRENVIK_APP_VERSION || undefined,
+  firstPort: process.env.BRENVIK_DEV === '1' ? 3947 : 3847,
+  onShutdown: () => void end(),
+}).catch((error) => {
+  console.error('The service could not start:', error);
+  process.exit(1);
+});
+if (!service) {
+  console.error(`A service already runs for ${stateDir}.`);
+  process.exit(1);
+}
+console.log(new Date().toISOString(), `Listening on 127.0.0.1:${service.port} for ${stateDir}`);
+
+let ending: Promise<void> | undefined;
+async function end(): Promise<void> {
+  ending ??= service?.stop();
+  await ending?.catch((error) => console.error('The service did not stop in order:', error));
+  process.exit(0);
+}
+for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void end());

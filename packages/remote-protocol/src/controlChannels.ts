@@ -1,0 +1,54 @@
+/** What the desktop process asks of the background service. The peer may be of another version: both check what comes. */
+export interface ControlRequests {
+  'term.list': () => readonly TerminalRecord[];
+  'term.pin': (sessionId: string, pinned: boolean) => boolean;
+  'agent.list': () => readonly AgentRecord[];
+  'watcher.list': () => readonly WatcherRecord[];
+  'watcher.start': (watch: {
+    readonly projectPath: string;
+    readonly ignoredPatterns: readonly string[];
+  }) => Promise<void>;
+  'watcher.stop': (projectPath: string) => Promise<void>;
+  'cleanup.onQuit': () => void;
+  'cleanup.lastSummary': () => CleanupSummary | null;
+  'desktopHost.start': (config: DesktopHostConfig) => Promise<{ readonly port: number }>;
+  'desktopHost.stop': () => Promise<void>;
+  'desktopHost.prepareRestart': () => Promise<void>;
+}
+
+export interface ControlEvents {
+  'watcher.changed': { readonly projectPath: string; readonly changedPath: string };
+}
+
+export interface TerminalRecord {
+  readonly sessionId: string;
+  /** False only when the shell surely runs nothing. */
+  readonly hasShellChildren?: boolean;
+  /** When it last printed, in ms. */
+  readonly lastActivityAt?: number;
+  readonly lastCommand?: string;
+}
+export interface AgentRecord {
+  readonly id: string;
+  readonly name: string;
+  readonly startedAt: number;
+}
+export interface WatcherRecord {
+  readonly projectPath: string;
+  readonly startedAt: number;
+}
+
+/** What the service dropped when the app was last quit. */
+export interface CleanupSummary {
+  readonly at: number;
+  readonly terminals: number;
+  readonly agents: number;
+  readonly watchers: number;
+}
+
+/** What the host needs to know of the desktop that it works for. */
+export interface DesktopHostConfig {
+  readonly clipboardImageDir: string;
+  readonly locale: string;
+  readonly version: string;
+}
