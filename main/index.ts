@@ -1,1 +1,40 @@
-export {};
+import { mkdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { startShell, takeInstanceLock } from '@brenvik/shell';
+import { optionValue } from './commandLine';
+import { appName, readOverrides, repairSearchPath, rootDir, userDataDir } from './environment';
+import { pageCalls } from './pageChannels';
+import { isDev } from './version';
+
+// The browser that draws the windows takes longest to come up, so it starts before everything else is loaded.
+readOverrides();
+repairSearchPath();
+const dataDir = userDataDir();
+mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+
+const launch = { argv: process.argv, cwd: process.cwd() };
+const lock = await takeInstanceLock(dataDir, launch);
+if (!lock) {
+  console.log('Brenvik runs already; it takes over from here.');
+  process.exit(0);
+}
+
+const port = optionValue(process.argv, '--remote-debugging-port');
+const shell = startShell({
+  name: appName(),
+  dataDir,
+  icon: join(rootDir, 'renderer/app/look/icon.png'),
+  pages: isDev()
+    ? {
+        devServer:
+          process.env.DEV_SERVER_URL ?? `http://127.0.0.1:${process.env.DEV_SERVER_PORT ?? 5193}`,
+      }
+    : { dir: join(rootDir, 'dist/renderer') },
+  preload: readFileSync(join(rootDir, 'dist/main/preload.js'), 'utf8'),
+  calls: pageCalls,
+  headless: optionValue(process.argv, '--headless') !== undefined,
+  ...(port !== undefined && { remoteDebuggingPort: Number(port) }),
+  log: (line) => console.log(line),
+});
+const { startUp } = await import('./startUp');
+await startUp(lock, shell);

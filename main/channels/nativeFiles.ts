@@ -1,0 +1,56 @@
+import { mkdir } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { resolveChatAttachments } from '@brenvik/host';
+import { CHAT_ATTACHMENT_EXTENSIONS, failure, messageOf } from '@brenvik/shared-types';
+import { clipboardImageDir, saveImage } from '../clipboardImages';
+import { currentShell } from '../currentShell';
+import { hostHandle } from '../host';
+import { getFocusedOrFirstWindow } from '../windowManager';
+
+/** Dialogs need a person at this computer and a window to belong to. */
+export function registerNativeFileHandlers(): void {
+  hostHandle('dialog:openFolder', async () => {
+    const parent = getFocusedOrFirstWindow();
+    if (!parent) return null;
+    const title = 'Select Project Folder';
+    const [folder] = await currentShell().system.pick(parent, { title, kind: 'openFolder' });
+    return folder ?? null;
+  });
+  hostHandle('dialog:createProjectFolder', async (_event, name) => {
+    const parent = getFocusedOrFirstWindow();
+    if (!parent) return null;
+    const [folder] = await currentShell().system.pick(parent, {
+      title: 'Create New Project',
+      buttonLabel: 'Create',
+      kind: 'save',
+      startAt: join(homedir(), name || 'my-project'),
+    });
+    if (!folder) return null;
+    return mkdir(folder, { recursive: true }).then(
+      () => folder,
+      () => null,
+    );
+  });
+  hostHandle('fs:pickAttachments', async (_event, input) => {
+    const parent = getFocusedOrFirstWindow();
+    if (!parent) return [];
+    const chosen = await currentShell().system.pick(parent, {
+      title: 'Attach images',
+      kind: 'openFile',
+      many: true,
+      filters: [{ name: 'Images', extensions: CHAT_ATTACHMENT_EXTENSIONS }],
+    });
+    return chosen.length > 0 ? resolveChatAttachments(chosen, input?.worktreePath) : [];
+  });
+  hostHandle('clipboard:saveImage', async () => {
+    const image = await currentShell()
+      .system.readImage()
+      .catch(() => undefined);
+    if (!image) return { success: false };
+    return saveImage(clipboardImageDir(), image.png).then(
+      (path) => ({ success: true, path }),
+      (error) => failure(messageOf(error)),
+    );
+  });
+}

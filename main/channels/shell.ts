@@ -1,0 +1,89 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { realpath, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, extname, resolve, sep } from 'node:path';
+import { failure, messageOf, type Result } from '@brenvik/shared-types';
+import { currentShell } from '../currentShell';
+import { hostHandle } from '../host';
+import { openExternal } from '../openExternal';
+
+/** Pages may only point into the user's home folder. */
+export function safeShellPath(path: string, home = homedir()): string {
+  if (path.includes('\0')) throw new Error('Invalid path');
+  const resolved = resolve(path);
+  if (resolved !== home && !resolved.startsWith(home + sep)) throw new Error('Access denied');
+  return resolved;
+}
+
+/** A link named like a document but pointing at a program would run the program, so a file opens as what it is. */
+export async function openableFile(
+  path: string,
+  home = homedir(),
+): Promise<Result<{ path: string }>> {
+  const asked = safeShellPath(path, home);
+  const real = await realpath(asked)
+    .then((target) => safeShellPath(target, home))
+    .catch(() => undefined);
+  if (real === undefined) return failure('Not found');
+  if (extname(real).toLowerCase() !== extname(asked).toLowerCase()) {
+    return failure('Refused: the file is a link to another kind of file');
+  }
+  return { success: true, path: real };
+}
+
+type Command = readonly [program: string, ...args: string[]];
+
+export function terminalCommands(folder: string, platform: string): readonly Command[] {
+  if (platform === 'darwin') return [['open', '-a', 'Terminal', folder]];
+  if (platform === 'win32') return [['wt', '-d', folder]];
+  return [
+    ['x-terminal-emulator', '--working-directory', folder],
+    ['gnome-terminal', '--working-directory', folder],
+    ['konsole', '--workdir', folder],
+    ['xfce4-terminal', '--working-directory', folder],
+  ];
+}
+
+async function spawnDetached([program, ...args]: Command): Promise<boolean> {
+  const child = spawn(program, args, { detached: true, stdio: 'ignore' });
+  const started = await once(child, 'spawn').then(
+    () => true,
+    () => false,
+  );
+  child.unref();
+  return started;
+}
+
+async function openInTerminal(path: string): Promise<Result> {
+  const asked = safeShellPath(path);
+  const isFolder = await stat(asked).then(
+    (entry) => entry.isDirectory(),
+    () => false,
+  );
+  const folder = isFolder ? asked : dirname(asked);
+  for (const command of terminalCommands(folder, process.platform)) {
+    if (await spawnDetached(command)) return { success: true };
+  }
+  return failure('No supported terminal application found');
+}
+
+export function registerShellChannels(): void {
+  hostHandle('shell:openExternal', (_event, address) => openExternal(address));
+  hostHandle('shell:openPath', async (_event, path) => {
+    const file = await openableFile(path);
+    if (!file.success) return file.error;
+    return currentShell()
+      .system.openExternal(file.path)
+      .then(() => '', messageOf);
+  });
+  hostHandle('shell:revealItem', (_event, path) =>
+    currentShell().system.reveal(safeShellPath(path)),
+  );
+  hostHandle('shell:trashItem', (_event, path) => {
+    const asked = safeShellPath(path);
+    if (asked === homedir()) throw new Error('Access denied');
+    return currentShell().system.trash(asked);
+  });
+  hostHandle('shell:openInTerminal', (_event, path) => openInTerminal(path));
+}

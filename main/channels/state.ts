@@ -1,0 +1,49 @@
+import {
+  loadFullState,
+  loadSettings,
+  saveChatSessions,
+  saveProjectState,
+  updateSettings,
+} from '@brenvik/host';
+import type { ChatSessionChanges, FullAppState, StoredProject } from '@brenvik/shared-types';
+import { applyAppearanceMode, repaintWindowChrome } from '../frameColors';
+import { hostHandle } from '../host';
+import { handleSync } from '../pageChannels';
+import { saveFullState } from '../saveFullState';
+import { refreshStateSync } from '../standIns';
+import { broadcastToRenderers } from '../windowManager';
+
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export function registerStateChannels(): void {
+  hostHandle('state:load', () => loadFullState());
+  hostHandle('state:save', ({ window }, state) => {
+    const saved = saveFullState(state, window);
+    refreshStateSync();
+    return saved;
+  });
+  hostHandle('settings:updateTheme', (_event, colorTheme, appearanceMode) => {
+    updateSettings((settings) => ({ ...settings, colorTheme, appearanceMode }));
+    applyAppearanceMode(appearanceMode);
+    repaintWindowChrome();
+    broadcastToRenderers('settings:changed', loadSettings());
+    refreshStateSync();
+    return { success: true };
+  });
+
+  // The last writes of a page that unloads: it waits for the answer, and false tells it that nothing was kept.
+  handleSync('state:saveSync', (window, [state]) =>
+    isRecord(state) ? saveFullState(state as FullAppState, window) : false,
+  );
+  handleSync('state:saveProjectSync', (_window, [path, state]) =>
+    typeof path === 'string' && isRecord(state)
+      ? saveProjectState(path, state as StoredProject)
+      : false,
+  );
+  handleSync('chat:saveSessionsSync', (_window, [path, changes]) =>
+    typeof path === 'string' && isRecord(changes)
+      ? saveChatSessions(path, changes as ChatSessionChanges).success
+      : false,
+  );
+}

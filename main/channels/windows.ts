@@ -1,0 +1,46 @@
+import type { ShellWindow } from '@brenvik/shell/contract';
+import { currentShell } from '../currentShell';
+import { hostHandle } from '../host';
+import { getTrackedWindows, sendToPage } from '../windowManager';
+import { createWindow, markWindowEmpty, setInitialProject } from '../windows';
+
+/** The first other window below the point; which one lies on top cannot be told. */
+export function windowAt(
+  x: number,
+  y: number,
+  windows: readonly ShellWindow[],
+  source: ShellWindow | undefined,
+): ShellWindow | undefined {
+  return windows.find(
+    ({ id, bounds }) =>
+      id !== source?.id &&
+      x >= bounds.x &&
+      x <= bounds.x + bounds.width &&
+      y >= bounds.y &&
+      y <= bounds.y + bounds.height,
+  );
+}
+
+export function registerWindowChannels(): void {
+  hostHandle('window:reload', async ({ window }) => window?.reload());
+  hostHandle('window:close', async ({ window }) => window?.close());
+  hostHandle('window:copy', async ({ window }) => window?.edit('copy'));
+  hostHandle('window:selectAll', async ({ window }) => window?.edit('selectAll'));
+  hostHandle('window:new', async () => {
+    markWindowEmpty(await createWindow());
+  });
+  hostHandle('window:newWithProject', async (_event, path) => {
+    setInitialProject(await createWindow(), path);
+  });
+  hostHandle('window:transferProjectToWindow', ({ window }, x, y, path) => {
+    const target = windowAt(x, y, getTrackedWindows(), window);
+    if (!target) return { transferred: false };
+    sendToPage(target, 'window:projectAdded', path);
+    if (window) sendToPage(window, 'window:projectRemoved', path);
+    return { transferred: true };
+  });
+  hostHandle('clipboard:readText', () => currentShell().system.readText());
+  hostHandle('clipboard:writeText', (_event, text) =>
+    currentShell().system.writeText(typeof text === 'string' ? text : ''),
+  );
+}

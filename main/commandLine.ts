@@ -1,0 +1,11 @@
+/** The folder or file on a command line: the first argument that is no option. */
+export function extractCliPath(argv: readonly string[], isPackaged: boolean): string | null {
+  const args = argv.slice(isPackaged ? 1 : 2);
+  return args.find((argument) => !argument.startsWith('-') && argument.trim() !== '') ?? null;
+}
+
+/** The value of "--name=value", "" for a bare "--name". */
+export function optionValue(argv: readonly string[], name: string): string | undefined {
+  const option = argv.find((argument) => argument === name || argument.startsWith(`${name}=`));
+  return option?.slice(name.length + 1);
+}

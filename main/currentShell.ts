@@ -1,0 +1,13 @@
+import type { Shell } from '@brenvik/shell/contract';
+
+let shell: Shell | undefined;
+
+/** Handlers are registered before the shell is up; none of them runs before a page asks. */
+export function currentShell(): Shell {
+  if (!shell) throw new Error('The desktop is not ready yet.');
+  return shell;
+}
+export function setCurrentShell(started: Shell): void {
+  shell = started;
+}
+export const isShellReady = () => shell !== undefined;

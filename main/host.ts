@@ -1,0 +1,132 @@
+import { attachHost, daemonPreferred, STATE_DIR } from '@brenvik/host';
+import {
+  HostClients,
+  HostEvents,
+  HostMessages,
+  HostRouter,
+  type RequestContext,
+} from '@brenvik/host-core';
+import type { Events, Requests } from '@brenvik/shared-types';
+import type { ShellWindow } from '@brenvik/shell/contract';
+import { desktopServices } from './desktopServices';
+import { handle, listen } from './pageChannels';
+import {
+  broadcastToRenderers,
+  getAllWindows,
+  getTrackedWindows,
+  onWindowTracked,
+} from './windowManager';
+
+export const hostRouter = new HostRouter();
+export const hostEvents = new HostEvents();
+export const hostClients = new HostClients(hostEvents);
+export const hostMessages = new HostMessages();
+
+/** What an editor window can do for the host. */
+export const WINDOW_CAPABILITIES = ['ui', 'screen', 'browser', 'voice', 'desktop'] as const;
+
+/** Who asks: a window of this process, or a caller without one, such as a paired phone. */
+export interface RequestEvent {
+  readonly window: ShellWindow | undefined;
+  readonly remote: boolean;
+}
+
+export const windowClientId = (window: ShellWindow) => `window:${window.id}`;
+
+export function windowForClient(clientId: string | undefined): ShellWindow | undefined {
+  const id = /^window:(\d+)$/.exec(clientId ?? '')?.[1];
+  return id ? getAllWindows().find((window) => window.id === Number(id)) : undefined;
+}
+
+export function windowContext(window: ShellWindow): RequestContext {
+  return { clientId: windowClientId(window), kind: 'window', userId: null, native: { window } };
+}
+
+function requestEvent({ kind, native }: RequestContext): RequestEvent {
+  const window = (native as { window?: ShellWindow } | undefined)?.window;
+  return { window, remote: kind === 'remote' };
+}
+
+type Answer<C extends keyof Requests> = ReturnType<Requests[C]>;
+
+/** The one way in which this process answers a page's request. */
+export function hostHandle<C extends keyof Requests>(
+  channel: C,
+  handler: (
+    event: RequestEvent,
+    ...args: Parameters<Requests[C]>
+  ) => Answer<C> | Promise<Awaited<Answer<C>>>,
+): void {
+  hostRouter.register(channel, (context, ...args) => handler(requestEvent(context), ...args));
+}
+
+let installed = false;
+
+/** Ties router, events and clients to the windows; before anything registers a handler. */
+export function installHostBridge(): void {
+  if (installed) return;
+  installed = true;
+  attachHost({
+    router: hostRouter,
+    events: hostEvents,
+    clients: hostClients,
+    messages: hostMessages,
+    desktop: desktopServices,
+    stateDir: STATE_DIR,
+  });
+  hostMessages.onListen((channel) => {
+    listen(channel, (window, args) => hostMessages.deliver(channel, args, windowClientId(window)));
+  });
+  hostRouter.onRegister((channel) => {
+    handle(channel, (window, args) => hostRouter.invoke(windowContext(window), channel, args));
+  });
+  onWindowTracked(attachWindow);
+  listen('providers:chatVisible', (window, [session]) => {
+    // A host in the background service hears it over the window's own link.
+    if (hostRunsInBackground()) return;
+    const viewing = typeof session === 'string' ? session : null;
+    hostClients.setPresence(windowClientId(window), { viewing });
+  });
+  hostEvents.subscribe(({ channel, args, target }) => {
+    const event = channel as keyof Events;
+    if (!target) broadcastToRenderers(event, ...(args as Events[typeof event]));
+    else windowForClient(target)?.send(channel, ...args);
+  });
+}
+
+function attachWindow(window: ShellWindow): void {
+  const clientId = windowClientId(window);
+  const shown = () => ({ visible: window.isOpen && window.isVisible });
+  hostClients.attach(clientId, 'window', WINDOW_CAPABILITIES);
+  hostClients.setPresence(clientId, { focused: window.isFocused, ...shown() });
+  window.on('focus', () => hostClients.focus(clientId));
+  window.on('blur', () => hostClients.setPresence(clientId, { focused: false }));
+  window.on('minimized', () => hostClients.setPresence(clientId, shown()));
+  window.on('restored', () => hostClients.setPresence(clientId, shown()));
+  window.on('closed', () => hostClients.detach(clientId));
+}
+
+/** False: no open window can do it, and the caller says so to the user. */
+export function sendToClient<C extends keyof Events>(
+  capability: string,
+  channel: C,
+  ...args: Events[C]
+): boolean {
+  const client = hostClients.pick(capability);
+  if (!client) return false;
+  hostEvents.emitTo(client.clientId, channel, ...args);
+  return true;
+}
+
+let inBackground: boolean | undefined;
+
+/** Decided at the first call; from then on it can only move into this process, never out. */
+export function hostRunsInBackground(): boolean {
+  inBackground ??= daemonPreferred() && process.env.BRENVIK_HOST_IN_APP !== '1';
+  return inBackground;
+}
+export function runHostInApp(): void {
+  inBackground = false;
+}
+
+export const hasOpenWindow = () => getTrackedWindows().length > 0;

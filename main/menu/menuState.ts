@@ -1,0 +1,33 @@
+import { DEFAULT_SNAPSHOT, type MenuState } from '@brenvik/shared-types';
+import type { ShellWindow } from '@brenvik/shell/contract';
+import { listen } from '../pageChannels';
+import { getAllWindows, getFocusedOrFirstWindow } from '../windowManager';
+
+/** What each page last said of its commands. The pages draw the menu themselves; the assistant asks here. */
+const snapshots = new Map<number, MenuState>();
+
+function keep(window: ShellWindow, published: MenuState): void {
+  const known = snapshots.get(window.id);
+  // Publications can overtake each other on their way here.
+  if (known && published.revision <= known.revision) return;
+  if (!known) {
+    // A new document counts its publications from 1 again.
+    window.on('loaded', () => snapshots.delete(window.id));
+    window.on('closed', () => snapshots.delete(window.id));
+  }
+  snapshots.set(window.id, published);
+}
+
+export function installMenu(): void {
+  listen('menu:setState', (window, [state]) => {
+    const published = state as Partial<MenuState> | null;
+    if (typeof published?.revision !== 'number') return;
+    keep(window, { ...DEFAULT_SNAPSHOT, ...published });
+  });
+}
+
+/** The commands that can run in the focused window now. */
+export function focusedCapabilities(): MenuState['context'] {
+  const window = getAllWindows().find((open) => open.isFocused) ?? getFocusedOrFirstWindow();
+  return { ...snapshots.get(window?.id ?? 0)?.context };
+}

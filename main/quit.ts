@@ -1,0 +1,66 @@
+import { spawn } from 'node:child_process';
+import { beginHostShutdown, closeAllLiveSessions, drainChatTurns, stopHost } from '@brenvik/host';
+import type { InstanceLock } from '@brenvik/shell/contract';
+import { stopAuthTokenRetry } from './account/authToken';
+import { stopTelemetry } from './account/telemetry';
+import { currentShell } from './currentShell';
+import { hostClient } from './daemon/hostClient';
+import { hostRunsInBackground } from './host';
+import { cleanupRemote, closePuckWindow } from './standIns';
+import { getAllWindows, getFocusedOrFirstWindow } from './windowManager';
+import { saveWindowBoundsSync } from './windows';
+
+/** The longest that quitting waits for stopped chat turns to write down what they changed. */
+const CHAT_QUIT_WAIT_MS = 20_000;
+const CLEANUP_SEND_MS = 300;
+
+let quitting: Promise<never> | undefined;
+let startAgain = false;
+let lock: InstanceLock | undefined;
+
+export function quitReleases(held: InstanceLock): void {
+  lock = held;
+}
+
+/** However often it is asked for, the app quits once. */
+export function requestQuit(): Promise<never> {
+  quitting ??= quit();
+  return quitting;
+}
+
+/** For settings that are read at start only. */
+export function relaunch(): void {
+  startAgain = true;
+  void requestQuit();
+}
+
+const settled = (work: Promise<unknown>) => work.catch(() => {});
+const atMost = (ms: number, work: Promise<unknown>) =>
+  Promise.race([settled(work), new Promise((resolve) => setTimeout(resolve, ms))]);
+
+async function quit(): Promise<never> {
+  stopAuthTokenRetry();
+  const hostIsHere = !hostRunsInBackground();
+  if (hostIsHere) beginHostShutdown();
+  closePuckWindow();
+  const window = getFocusedOrFirstWindow();
+  if (window) saveWindowBoundsSync(window);
+  // The service goes on with its terminals; it only drops what nobody needs.
+  if (hostClient.isConnected()) await atMost(CLEANUP_SEND_MS, hostClient.invoke('cleanup.onQuit'));
+  await settled(Promise.all(getAllWindows().map((open) => open.close())));
+  if (hostIsHere) await settled(drainChatTurns(CHAT_QUIT_WAIT_MS));
+  await settled(stopTelemetry());
+  closeAllLiveSessions();
+  cleanupRemote();
+  if (hostIsHere) stopHost();
+  await settled(currentShell().quit());
+  if (lock) await settled(lock.release());
+  if (startAgain) {
+    const again = spawn(process.execPath, process.argv.slice(1), {
+      detached: true,
+      stdio: 'ignore',
+    });
+    again.unref();
+  }
+  process.exit(0);
+}

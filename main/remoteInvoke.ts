@@ -1,0 +1,36 @@
+import type { HostRouter, RequestContext } from '@brenvik/host-core';
+import { messageOf } from '@brenvik/shared-types';
+
+export interface RemoteRequest {
+  readonly id?: unknown;
+  readonly channel?: unknown;
+  readonly args?: unknown;
+  readonly from?: unknown;
+  readonly guest?: unknown;
+}
+
+/** Every session of a phone or browser is a client of its own. */
+export function remoteContext(from: unknown, guest: unknown): RequestContext {
+  const isSession = typeof from === 'string' && /^[\w-]{1,64}$/.test(from);
+  return {
+    clientId: isSession ? `remote:${from}` : 'remote',
+    kind: 'remote',
+    userId: null,
+    ...(guest === true && { guest }),
+  };
+}
+
+/** Answers one relayed request; a failure is an answer too. */
+export async function runRemoteInvoke(router: HostRouter, request: RemoteRequest) {
+  const { id, channel, args, from, guest } = request;
+  const answer = { id, type: 'response' } as const;
+  if (typeof channel !== 'string' || channel === '') {
+    return { ...answer, error: 'A remote request must name a channel' };
+  }
+  try {
+    const list = Array.isArray(args) ? args : [];
+    return { ...answer, result: await router.invoke(remoteContext(from, guest), channel, list) };
+  } catch (error) {
+    return { ...answer, error: messageOf(error) };
+  }
+}

@@ -1,0 +1,134 @@
+import { existsSync } from 'node:fs';
+import { loadGlobalState, loadSettings, updateGlobalState } from '@brenvik/host';
+import type { Bounds, ShellWindow } from '@brenvik/shell/contract';
+import { currentShell } from './currentShell';
+import { logError } from './errorLog';
+import { chromeColors, effectiveAppearance } from './frameColors';
+import { closePuckWindow } from './standIns';
+import { getAllWindows, getTrackedWindows, trackWindow } from './windowManager';
+
+const DEFAULT_SIZE = { width: 1400, height: 900 };
+const MINIMUM_SIZE = { width: 1000, height: 600 };
+const CASCADE_STEP = 30;
+/** How far a saved window must reach into a screen to be found again. */
+const SCREEN_MARGIN = 100;
+const BOUNDS_DEBOUNCE_MS = 500;
+
+const opened = { empty: new Set<number>(), projects: new Map<number, string>() };
+
+/** Opened as a fresh window: its page restores no projects. */
+export const markWindowEmpty = (window: ShellWindow) => opened.empty.add(window.id);
+export const setInitialProject = (window: ShellWindow, path: string) =>
+  opened.projects.set(window.id, path);
+
+/** A page asks once; a reload later restores what the window showed. */
+export const takeEmptyFlag = (window: ShellWindow) => opened.empty.delete(window.id);
+export function takeInitialProject(window: ShellWindow): string | null {
+  const path = opened.projects.get(window.id) ?? null;
+  opened.projects.delete(window.id);
+  return path;
+}
+
+export function isOnScreen(saved: Bounds, areas: readonly Bounds[]): boolean {
+  return areas.some(
+    (area) =>
+      saved.x < area.x + area.width - SCREEN_MARGIN &&
+      saved.x + saved.width > area.x + SCREEN_MARGIN &&
+      saved.y < area.y + area.height - SCREEN_MARGIN &&
+      saved.y + saved.height > area.y + SCREEN_MARGIN,
+  );
+}
+
+export async function createWindow(): Promise<ShellWindow> {
+  const shell = currentShell();
+  const saved = loadGlobalState()?.windowBounds;
+  const others = getAllWindows().length;
+  const offset = others * CASCADE_STEP;
+  const size = {
+    width: saved?.width || DEFAULT_SIZE.width,
+    height: saved?.height || DEFAULT_SIZE.height,
+  };
+  let position: { x: number; y: number } | undefined;
+  if (typeof saved?.x === 'number' && typeof saved.y === 'number') {
+    const { x, y } = saved;
+    const areas = await shell.system.workAreas();
+    if (isOnScreen({ x, y, ...size }, areas)) position = { x: x + offset, y: y + offset };
+  }
+  const window = await shell.open({
+    page: { path: `/index.html?theme=${effectiveAppearance()}` },
+    size,
+    minimum: MINIMUM_SIZE,
+    ...(position && { position }),
+    colors: chromeColors(),
+    maximized: !!saved?.isMaximized && others === 0,
+  });
+  watchWindow(window);
+  trackWindow(window);
+  return window;
+}
+
+/** Zoom steps as browsers count them: each level is a fifth larger. */
+export const zoomFactor = (level: number) => 1.2 ** level;
+
+function watchWindow(window: ShellWindow): void {
+  const stopFirstLoad = window.on('loaded', () => {
+    stopFirstLoad();
+    const { zoomLevel } = loadSettings();
+    if (typeof zoomLevel === 'number' && zoomLevel !== 0) void window.zoom(zoomFactor(zoomLevel));
+  });
+  window.on('console', (level, text, source, line) => {
+    if (level === 'warn') logError('renderer:warn', `${text} (${source}:${line})`);
+    if (level === 'error') logError('renderer:error', `${text} (${source}:${line})`);
+  });
+  window.on('loadFailed', (code, description, address) =>
+    logError('did-fail-load', `${code} ${description} url=${address}`),
+  );
+  window.on('moved', () => saveWindowBounds(window));
+  window.on('resized', () => saveWindowBounds(window));
+  window.on('closeRequested', () => {
+    saveWindowBoundsSync(window);
+    void window.close();
+  });
+  window.on('closed', () => {
+    forgetTimer(window);
+    // An orb without a window behind it would float over everything with buttons that reach nothing.
+    if (getTrackedWindows().every((other) => other === window)) closePuckWindow();
+  });
+}
+
+const timers = new Map<number, NodeJS.Timeout>();
+
+function forgetTimer(window: ShellWindow): void {
+  clearTimeout(timers.get(window.id));
+  timers.delete(window.id);
+}
+
+export function saveWindowBounds(window: ShellWindow): void {
+  forgetTimer(window);
+  const save = () => {
+    timers.delete(window.id);
+    persistWindowBounds(window);
+  };
+  timers.set(window.id, setTimeout(save, BOUNDS_DEBOUNCE_MS));
+}
+
+export function saveWindowBoundsSync(window: ShellWindow): void {
+  forgetTimer(window);
+  persistWindowBounds(window);
+}
+
+export function boundsRecord({ bounds, state }: ShellWindow) {
+  const { x, y, width, height } = bounds;
+  return { x, y, width, height, isMaximized: state === 'maximized' };
+}
+
+function persistWindowBounds(window: ShellWindow): void {
+  if (!window.isOpen || window.state === 'minimized') return;
+  const windowBounds = boundsRecord(window);
+  updateGlobalState((state) => ({ ...state, windowBounds }));
+}
+
+export const iconFile = (root: string) => {
+  const own = `${root}/build/icon.png`;
+  return existsSync(own) ? own : `${root}/renderer/app/look/icon.png`;
+};
