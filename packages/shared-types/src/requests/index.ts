@@ -1,14 +1,50 @@
+import { type AgentEvents, type AgentRequests, agentArguments } from './agent';
+import { type AiRequests, aiArguments } from './ai';
+import { type AiFeaturesRequests, aiFeaturesArguments } from './aiFeatures';
 import { type AppEvents, type AppRequests, appArguments } from './app';
 import { type ArgumentKind, misfit } from './argumentKinds';
+import {
+  type AssistantEvents,
+  type AssistantMessages,
+  type AssistantRequests,
+  assistantArguments,
+} from './assistant';
 import { type AuthEvents, type AuthRequests, authArguments } from './auth';
+import {
+  type BrowserEvents,
+  type BrowserMessages,
+  type BrowserRequests,
+  browserArguments,
+} from './browser';
 import { type ChatEvents, type ChatRequests, type ChatSyncMessages, chatArguments } from './chat';
+import {
+  type ChatRuntimeEvents,
+  type ChatRuntimeMessages,
+  type ChatRuntimeRequests,
+  chatRuntimeArguments,
+} from './chatRuntime';
+import { type ChatTurnEvents, type ChatTurnRequests, chatTurnArguments } from './chatTurn';
+import { type ClaudeCodeRequests, claudeCodeArguments } from './claudeCode';
 import { type ClientsEvents, type ClientsRequests, clientsArguments } from './clients';
 import { type ClipboardRequests, clipboardArguments } from './clipboard';
 import { type DaemonRequests, daemonArguments } from './daemon';
+import {
+  type DesktopHostEvents,
+  type DesktopHostMessages,
+  type DesktopHostRequests,
+  desktopHostArguments,
+} from './desktopHost';
 import { type DialogRequests, dialogArguments } from './dialog';
 import { type FsRequests, fsArguments } from './fs';
+import { type GitEvents, type GitRequests, gitArguments } from './git';
+import { type HostsRequests, hostsArguments } from './hosts';
+import { type HqEvents, type HqRequests, hqArguments } from './hq';
+import { type LspEvents, type LspRequests, lspArguments } from './lsp';
+import { type MemoryEvents, type MemoryRequests, memoryArguments } from './memory';
 import { type MenuEvents, type MenuMessages, type MenuRequests, menuArguments } from './menu';
+import { type ModelsRequests, modelsArguments } from './models';
 import { type PlaceEvents, type PlaceRequests, placeArguments } from './place';
+import { type PluginsRequests, pluginsArguments } from './plugins';
 import { type ProjectCacheRequests, projectCacheArguments } from './projectCache';
 import {
   type ProjectRunnerEvents,
@@ -16,7 +52,9 @@ import {
   projectRunnerArguments,
 } from './projectRunner';
 import { type ProjectsRequests, projectsArguments } from './projects';
+import { type ProvidersEvents, type ProvidersRequests, providersArguments } from './providers';
 import { type RemoteEvents, type RemoteRequests, remoteArguments } from './remote';
+import { type ScmRequests, scmArguments } from './scm';
 import { type SearchRequests, searchArguments } from './search';
 import { type SecretsRequests, secretsArguments } from './secrets';
 import { type SettingsEvents, type SettingsRequests, settingsArguments } from './settings';
@@ -29,20 +67,38 @@ import { type WatcherEvents, type WatcherRequests, watcherArguments } from './wa
 import { type WindowEvents, type WindowRequests, windowArguments } from './window';
 import { type WorkspacesRequests, workspacesArguments } from './workspaces';
 
+export * from './agent';
+export * from './ai';
+export * from './aiFeatures';
 export * from './app';
+export * from './assistant';
 export * from './auth';
+export * from './browser';
 export * from './chat';
+export * from './chatRuntime';
+export * from './chatTurn';
+export * from './claudeCode';
 export * from './clients';
 export * from './clipboard';
 export * from './daemon';
+export * from './desktopHost';
 export * from './dialog';
 export * from './fs';
+export * from './git';
+export * from './hosts';
+export * from './hq';
+export * from './lsp';
+export * from './memory';
 export * from './menu';
+export * from './models';
 export * from './place';
+export * from './plugins';
 export * from './projectCache';
 export * from './projectRunner';
 export * from './projects';
+export * from './providers';
 export * from './remote';
+export * from './scm';
 export * from './search';
 export * from './secrets';
 export * from './settings';
@@ -57,20 +113,38 @@ export * from './workspaces';
 
 /** Every request: what is passed, and the one answer. */
 export interface Requests
-  extends AppRequests,
+  extends AgentRequests,
+    AiRequests,
+    AiFeaturesRequests,
+    AppRequests,
+    AssistantRequests,
     AuthRequests,
+    BrowserRequests,
     ChatRequests,
+    ChatRuntimeRequests,
+    ChatTurnRequests,
+    ClaudeCodeRequests,
     ClientsRequests,
     ClipboardRequests,
     DaemonRequests,
+    DesktopHostRequests,
     DialogRequests,
     FsRequests,
+    GitRequests,
+    HostsRequests,
+    HqRequests,
+    LspRequests,
+    MemoryRequests,
     MenuRequests,
+    ModelsRequests,
     PlaceRequests,
+    PluginsRequests,
     ProjectCacheRequests,
     ProjectRunnerRequests,
     ProjectsRequests,
+    ProvidersRequests,
     RemoteRequests,
+    ScmRequests,
     SearchRequests,
     SecretsRequests,
     SettingsRequests,
@@ -83,18 +157,34 @@ export interface Requests
     WindowRequests,
     WorkspacesRequests {}
 /** One-way messages: nothing comes back. */
-export interface Messages extends MenuMessages {}
+export interface Messages
+  extends AssistantMessages,
+    BrowserMessages,
+    ChatRuntimeMessages,
+    DesktopHostMessages,
+    MenuMessages {}
 /** The page waits for these, and sends them only while its window closes. */
 export interface SyncMessages extends ChatSyncMessages, StateSyncMessages {}
 /** What pages subscribe to, as the list of arguments. */
 export interface Events
-  extends AppEvents,
+  extends AgentEvents,
+    AppEvents,
+    AssistantEvents,
     AuthEvents,
+    BrowserEvents,
     ChatEvents,
+    ChatRuntimeEvents,
+    ChatTurnEvents,
     ClientsEvents,
+    DesktopHostEvents,
+    GitEvents,
+    HqEvents,
+    LspEvents,
+    MemoryEvents,
     MenuEvents,
     PlaceEvents,
     ProjectRunnerEvents,
+    ProvidersEvents,
     RemoteEvents,
     SettingsEvents,
     TerminalEvents,
@@ -105,20 +195,38 @@ export interface Events
 const argumentTable: Readonly<
   Record<keyof (Requests & Messages & SyncMessages), readonly ArgumentKind[]>
 > = {
+  ...agentArguments,
+  ...aiArguments,
+  ...aiFeaturesArguments,
   ...appArguments,
+  ...assistantArguments,
   ...authArguments,
+  ...browserArguments,
   ...chatArguments,
+  ...chatRuntimeArguments,
+  ...chatTurnArguments,
+  ...claudeCodeArguments,
   ...clientsArguments,
   ...clipboardArguments,
   ...daemonArguments,
+  ...desktopHostArguments,
   ...dialogArguments,
   ...fsArguments,
+  ...gitArguments,
+  ...hostsArguments,
+  ...hqArguments,
+  ...lspArguments,
+  ...memoryArguments,
   ...menuArguments,
+  ...modelsArguments,
   ...placeArguments,
+  ...pluginsArguments,
   ...projectCacheArguments,
   ...projectRunnerArguments,
   ...projectsArguments,
+  ...providersArguments,
   ...remoteArguments,
+  ...scmArguments,
   ...searchArguments,
   ...secretsArguments,
   ...settingsArguments,

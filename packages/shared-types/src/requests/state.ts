@@ -49,6 +49,19 @@ export interface GitProfile {
   readonly email: string;
 }
 
+/** A project's chat memory. */
+export interface ProjectChatContext {
+  readonly version: number;
+  readonly instructions: string;
+  readonly pins: readonly ProjectContextPin[];
+  readonly summary?: string;
+}
+export interface ProjectContextPin {
+  readonly path: string;
+  /** False: the file is not in the working copy that was asked about. */
+  readonly isValid: boolean;
+}
+
 export interface StateRequests {
   'state:load': () => FullState;
   'state:save': (state: FullState) => boolean;
@@ -58,6 +71,12 @@ export interface StateRequests {
   'state:setOpenProjects': (paths: readonly string[], activePath: string | null) => void;
   'state:getGitProfiles': () => readonly GitProfile[];
   'state:saveGitProfiles': (profiles: readonly GitProfile[]) => boolean;
+  'state:loadProjectContext': (projectPath: string, worktreePath?: string) => ProjectChatContext;
+  'state:saveProjectContext': (
+    projectPath: string,
+    patch: Partial<Omit<ProjectChatContext, 'version'>>,
+    worktreePath?: string,
+  ) => ProjectChatContext;
 }
 /** The page waits for these while its window closes. */
 export interface StateSyncMessages {
@@ -73,6 +92,8 @@ export const stateArguments: ArgumentKinds<StateRequests & StateSyncMessages> = 
   'state:setOpenProjects': ['list', 'text|null'],
   'state:getGitProfiles': [],
   'state:saveGitProfiles': ['list'],
+  'state:loadProjectContext': ['text', 'text?'],
+  'state:saveProjectContext': ['text', 'record', 'text?'],
   'state:saveSync': ['record'],
   'state:saveProjectSync': ['any', 'any'],
 };

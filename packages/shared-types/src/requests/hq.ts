@@ -1,0 +1,227 @@
+import type { StaffAgent } from '../hq-roles';
+import type { Failure, Result } from '../result';
+import type { ArgumentKinds } from './argumentKinds';
+
+type HqCompany = unknown;
+type OfficeEvent = unknown;
+type OfficeState = unknown;
+type RunLogLine = unknown;
+
+export interface HqSnapshot {
+  /** The company could not be loaded. */
+  readonly backendError?: string;
+  /** A part of the office could not be restored. */
+  readonly recoveryError?: string;
+  /** Where the company's time begins, in milliseconds since the Unix epoch. */
+  readonly origin?: number;
+  readonly company?: HqCompany;
+  readonly agents: readonly StaffAgent[];
+  /** The newest part of the log. */
+  readonly events: readonly OfficeEvent[];
+  /** Times relative to `origin`. */
+  readonly office?: OfficeState;
+  readonly lastSeq?: number;
+  readonly oldestSeq?: number;
+  readonly paused: boolean;
+  readonly terminals?: Readonly<Record<string, readonly RunLogLine[]>>;
+}
+export interface NewTicket {
+  readonly projectId: string;
+  readonly title: string;
+  readonly description: string;
+  readonly urgent?: boolean;
+  /** Who should build it. */
+  readonly prefer?: readonly string[];
+  readonly picked?: { readonly reviewer?: string; readonly tester?: string };
+  /** What the user typed beyond a prefilled text. */
+  readonly typed?: string;
+  /** Straight to this person. */
+  readonly direct?: string;
+  readonly context?: string;
+}
+export interface PoolProvider {
+  readonly providerId: string;
+  readonly label?: string;
+  readonly nearLimit: boolean;
+  readonly windows: readonly { readonly label: string; readonly utilization?: number }[];
+  /** This month. */
+  readonly usage: {
+    readonly turns: number;
+    readonly tokens: number;
+    readonly costUsd: number;
+    readonly fallbacksTo: number;
+    readonly fallbacksFrom: number;
+    readonly crossReviews: number;
+  };
+  readonly models: readonly { readonly id: string; readonly tier?: string }[];
+}
+export interface SkillSource {
+  readonly repo: string;
+  readonly dir?: string;
+  readonly sha: string;
+}
+export interface CustomSkill {
+  readonly id: string;
+  readonly name: string;
+  readonly when: string;
+  readonly source: SkillSource;
+  readonly license?: string;
+}
+/** What was fetched and checked; `token` keeps exactly this. */
+export interface SkillPreview extends CustomSkill {
+  readonly token: string;
+  readonly flags: readonly string[];
+  readonly entry: string;
+  readonly files: readonly { readonly path: string; readonly bytes: number }[];
+  readonly changes?: {
+    readonly added: readonly string[];
+    readonly changed: readonly string[];
+    readonly removed: readonly string[];
+  };
+}
+export interface ImportableAgent {
+  readonly file: string;
+  readonly name: string;
+  readonly description?: string;
+  readonly projectId?: string;
+}
+export type HqEventNews =
+  | readonly OfficeEvent[]
+  /** The log was rewritten: read the state again. */
+  | { readonly snapshot: { readonly origin: number; readonly lastSeq: number } }
+  | { readonly error: string };
+
+export interface HqRequests {
+  'hq:getState': () => HqSnapshot;
+  'hq:eventsSince': (seq: number, limit: number) => { readonly events: readonly OfficeEvent[] };
+  'hq:terminal': (agentId: string) => readonly RunLogLine[];
+  'hq:poolStatus': () =>
+    | { readonly providers: readonly PoolProvider[] }
+    | { readonly error: string };
+  'hq:saveCompany': (company: HqCompany) => Result;
+  'hq:saveAgent': (agent: StaffAgent) => Result;
+  'hq:deleteAgent': (id: string) => Result;
+  'hq:seedTeam': () => Result;
+  'hq:createTicket': (ticket: NewTicket) => Result;
+  'hq:decide': (input: {
+    readonly itemId: string;
+    readonly decision: 'applied' | 'declined';
+  }) => Result;
+  'hq:setPaused': (paused: boolean) => Result;
+  'hq:clearLog': () => Result;
+  'hq:reset': () => Result;
+  /** An empty project id is a room that is not saved yet. */
+  'hq:checkFolder': (
+    projectId: string,
+    folderPath: string,
+  ) =>
+    | { readonly ok: true; readonly path: string }
+    | { readonly ok: false; readonly reason: string };
+  'hq:describeProject': (projectPath: string) => Result<{ readonly text: string }>;
+  /** To an agent, to "all", or to nobody about a ticket. */
+  'hq:chat': (message: {
+    readonly to: string;
+    readonly body: string;
+    readonly projectId?: string;
+    readonly ticketId?: string;
+  }) => Result;
+  /** No people: the company decides whom the work needs. */
+  'hq:staffNow': (input: {
+    readonly projectId: string;
+    readonly people: readonly { readonly role: string; readonly skill?: string }[];
+  }) => Result;
+  'hq:runAgent': (input: { readonly agentId: string; readonly projectId?: string }) => Result;
+  /** Without an agent the project's own team takes it. */
+  'hq:dispatch': (input: {
+    readonly by: 'user';
+    readonly agent?: string;
+    readonly project: string;
+    readonly task: string;
+  }) => Result;
+  'hq:endChat': (agentId: string) => Result;
+  /** Null is the chat of the whole team. */
+  'hq:clearChat': (agentId: string | null) => Result;
+  'hq:answer': (input: { readonly itemId: string; readonly text: string }) => Result;
+  'hq:retryTicket': (ticketId: string) => Result;
+  'hq:cancelTicket': (ticketId: string) => Result;
+  'hq:stopAgent': (agentId: string) => Result;
+  /** Null: the picture is gone. */
+  'hq:shot': (file: string) => { readonly url: string } | null;
+  'hq:saveToFolder': (input: {
+    readonly itemId: string;
+    readonly file: string;
+    readonly folder: string;
+  }) => Result<{ readonly path: string }>;
+  /** Records still in progress are kept, and counted. */
+  'hq:clearRecords': (input: {
+    readonly scope: 'tickets' | 'inbox';
+    readonly ids: readonly string[];
+    readonly forget: boolean;
+  }) => Result<{ readonly kept?: number }>;
+  'hq:requestChanges': (input: {
+    readonly ticketId: string;
+    readonly text?: string;
+    readonly to?: string;
+    /** Bring a conflicting change up to date. */
+    readonly sync?: boolean;
+  }) => Result;
+  'hq:importable': (projects: readonly string[]) => readonly ImportableAgent[];
+  'hq:agentFile': (agentId: string) => { readonly dir: string; readonly file: string } | null;
+  'hq:skillsFor': (input: {
+    readonly agentId: string;
+    readonly skills: readonly string[];
+  }) => readonly { readonly name: string; readonly used: readonly string[] }[];
+  'hq:detectStacks': (projectId: string) => { readonly stacks: readonly string[] };
+  'hq:customSkills': () => readonly CustomSkill[];
+  'hq:previewSkill': (url: string) => Result<{ readonly preview: SkillPreview }>;
+  'hq:addSkill': (token: string) => Result<{ readonly skill: CustomSkill }>;
+  'hq:removeSkill': (id: string) => void;
+  'hq:importAgent': (file: string) => { readonly success: true; readonly id: string } | Failure;
+  'hq:exportAgent': (input: { readonly agentId: string; readonly projectId: string }) => Result;
+}
+export interface HqEvents {
+  'hq:event': [news: HqEventNews];
+  'hq:view': [events: readonly OfficeEvent[]];
+}
+
+export const hqArguments: ArgumentKinds<HqRequests> = {
+  'hq:getState': [],
+  'hq:eventsSince': ['number', 'number'],
+  'hq:terminal': ['text'],
+  'hq:poolStatus': [],
+  'hq:saveCompany': ['any'],
+  'hq:saveAgent': ['record'],
+  'hq:deleteAgent': ['text'],
+  'hq:seedTeam': [],
+  'hq:createTicket': ['record'],
+  'hq:decide': ['record'],
+  'hq:setPaused': ['flag'],
+  'hq:clearLog': [],
+  'hq:reset': [],
+  'hq:checkFolder': ['text', 'text'],
+  'hq:describeProject': ['text'],
+  'hq:chat': ['record'],
+  'hq:staffNow': ['record'],
+  'hq:runAgent': ['record'],
+  'hq:dispatch': ['record'],
+  'hq:endChat': ['text'],
+  'hq:clearChat': ['text|null'],
+  'hq:answer': ['record'],
+  'hq:retryTicket': ['text'],
+  'hq:cancelTicket': ['text'],
+  'hq:stopAgent': ['text'],
+  'hq:shot': ['text'],
+  'hq:saveToFolder': ['record'],
+  'hq:clearRecords': ['record'],
+  'hq:requestChanges': ['record'],
+  'hq:importable': ['list'],
+  'hq:agentFile': ['text'],
+  'hq:skillsFor': ['record'],
+  'hq:detectStacks': ['text'],
+  'hq:customSkills': [],
+  'hq:previewSkill': ['text'],
+  'hq:addSkill': ['text'],
+  'hq:removeSkill': ['text'],
+  'hq:importAgent': ['text'],
+  'hq:exportAgent': ['record'],
+};
