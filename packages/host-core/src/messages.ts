@@ -1,4 +1,4 @@
-import { checkArguments, type Messages, type Stop } from '@brenvik/shared-types';
+import { checkArguments, givenArguments, type Messages, type Stop } from '@brenvik/shared-types';
 
 type Listener = (clientId: string, ...args: unknown[]) => void;
 
@@ -25,6 +25,6 @@ export class HostMessages {
 
   deliver(channel: string, args: readonly unknown[], clientId: string): void {
     if (checkArguments(channel, args)) return;
-    this.listeners.get(channel)?.(clientId, ...args);
+    this.listeners.get(channel)?.(clientId, ...givenArguments(channel, args));
   }
 }

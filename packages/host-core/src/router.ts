@@ -1,5 +1,6 @@
 import {
   checkArguments,
+  givenArguments,
   isOwnerOnly,
   isRemoteSafe,
   type Requests,
@@ -61,15 +62,15 @@ export class HostRouter {
     if (!handler) throw new Error(`Nothing answers "${channel}" here.`);
     const fault = checkArguments(channel, args);
     if (fault) throw new Error(fault);
-    return await handler(context, ...args);
+    return await handler(context, ...givenArguments(channel, args));
   }
 }
 
 function refuseRemote(context: RequestContext, channel: string): void {
   if (!isRemoteSafe(channel)) {
-    throw new HostRefusal(`"${channel}" can only be used on the computer itself.`);
+    throw new HostRefusal(`"${channel}" is not available for remote access.`);
   }
   if (context.guest && isOwnerOnly(channel)) {
-    throw new HostRefusal(`Only the owner of this computer can use "${channel}".`);
+    throw new HostRefusal(`"${channel}" is not available for remote access by guests.`);
   }
 }

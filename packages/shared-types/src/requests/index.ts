@@ -248,3 +248,11 @@ export function checkArguments(channel: string, args: readonly unknown[]): strin
   const fault = misfit(kinds, args);
   return fault && `"${channel}" was called wrongly: ${fault}.`;
 }
+
+/** The arguments as a handler expects them: JSON turns one that was left out into null. */
+export function givenArguments(channel: string, args: readonly unknown[]): unknown[] {
+  const kinds = kindsByChannel.get(channel) ?? [];
+  return args.map((value, index) =>
+    value === null && kinds[index]?.endsWith('?') ? undefined : value,
+  );
+}

@@ -1,6 +1,13 @@
 import { expect, expectTypeOf, test } from 'vitest';
 import type { Channel } from '../channel-rules';
-import { checkArguments, type Events, type Messages, type Requests, type SyncMessages } from '.';
+import {
+  checkArguments,
+  type Events,
+  givenArguments,
+  type Messages,
+  type Requests,
+  type SyncMessages,
+} from '.';
 import type { ArgumentKinds } from './argumentKinds';
 
 test('every channel of the table has its types, and no other name has', () => {
@@ -32,4 +39,13 @@ test.each([
   ['toString', [], 'There is no request "toString"'],
 ])('%s with %j: %s', (channel, args, fault) => {
   expect(checkArguments(channel, args)).toEqual(fault && expect.stringContaining(fault));
+});
+
+test('a handler sees what the caller left out as left out, and a meant null as null', () => {
+  expect(givenArguments('terminal:create', ['t1', '/garden', null])).toEqual([
+    't1',
+    '/garden',
+    undefined,
+  ]);
+  expect(givenArguments('state:setOpenProjects', [[], null])).toEqual([[], null]);
 });
