@@ -1,0 +1,45 @@
+import type { ReactNode } from 'react';
+import { classes } from './classes';
+import { VirtualRows } from './VirtualRows';
+
+interface ListProps<T> {
+  label: string;
+  items: readonly T[];
+  keyOf: (item: T) => string;
+  /** Draws one item, as a `Row` with an `onClick` or as a `Group`. */
+  row: (item: T) => ReactNode;
+  isHeading?: (item: T) => boolean;
+  selected?: string;
+  className?: string;
+}
+
+/** One stop for Tab, the arrows move inside, Enter opens. It scrolls in the height that it is given. */
+export function List<T>({
+  label,
+  items,
+  keyOf,
+  row,
+  isHeading,
+  selected,
+  className,
+}: ListProps<T>) {
+  return (
+    <VirtualRows
+      role="list"
+      itemRole="listitem"
+      aria-label={label}
+      className={classes('list', className)}
+      keys={items.map(keyOf)}
+      selected={selected}
+      isHeading={(index) => {
+        const item = items[index];
+        return item !== undefined && Boolean(isHeading?.(item));
+      }}
+    >
+      {(index) => {
+        const item = items[index];
+        return item === undefined ? null : row(item);
+      }}
+    </VirtualRows>
+  );
+}

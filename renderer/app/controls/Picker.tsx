@@ -1,0 +1,120 @@
+import { Combobox } from '@base-ui/react/combobox';
+import { type ReactElement, type ReactNode, useMemo } from 'react';
+import { Icon, type IconKind } from './Icon';
+
+export interface PickerOption {
+  value: string;
+  label: string;
+  note?: string;
+  icon?: IconKind;
+  group?: string;
+  disabled?: boolean;
+}
+
+interface PickerProps {
+  label: string;
+  options: readonly PickerOption[];
+  value: string | undefined;
+  onChange: (value: string) => void;
+  /** Shown while nothing is chosen. */
+  placeholder?: string;
+  /** A button of one's own in place of the field, such as `<Button small icon="branch">main</Button>`. */
+  trigger?: ReactElement;
+  /** The options are still being read: "Loading branches…". */
+  loading?: string | false;
+  /** What stands below the list, such as a button that makes a new one. */
+  footer?: ReactNode;
+  disabled?: boolean;
+}
+
+const isSame = (one: PickerOption, other: PickerOption) => one.value === other.value;
+
+/** The page stays quick with thousands of branches: nobody reads further, they type. */
+const MOST_SHOWN = 200;
+
+export function Picker({
+  label,
+  options,
+  value,
+  onChange,
+  placeholder = 'Choose…',
+  trigger,
+  loading,
+  footer,
+  disabled,
+}: PickerProps) {
+  const groups = useMemo(() => {
+    const byName = new Map<string, PickerOption[]>();
+    for (const option of options) {
+      const name = option.group ?? '';
+      const group = byName.get(name);
+      if (group) group.push(option);
+      else byName.set(name, [option]);
+    }
+    return [...byName].map(([name, items]) => ({ value: name, items }));
+  }, [options]);
+  const chosen = options.find((option) => option.value === value);
+
+  return (
+    <Combobox.Root
+      items={groups}
+      value={chosen ?? null}
+      onValueChange={(option) => option && onChange(option.value)}
+      isItemEqualToValue={isSame}
+      limit={MOST_SHOWN}
+      autoHighlight
+      disabled={disabled}
+    >
+      <Combobox.Trigger
+        aria-label={chosen ? `${label}: ${chosen.label}` : label}
+        className={trigger ? undefined : 'input picker'}
+        render={trigger}
+      >
+        {trigger ? undefined : (
+          <>
+            <span className={chosen ? 'cut' : 'cut faint'}>{chosen?.label ?? placeholder}</span>
+            <Icon name="down" />
+          </>
+        )}
+      </Combobox.Trigger>
+      <Combobox.Portal>
+        <Combobox.Positioner className="layer-menu" align="start" sideOffset={4}>
+          <Combobox.Popup className="float menu picker-list" aria-label={label}>
+            <div className="picker-search">
+              <Icon name="search" />
+              <Combobox.Input placeholder="Search" aria-label={`Search: ${label}`} />
+            </div>
+            <Combobox.Empty className="picker-empty">{loading || 'Nothing matches'}</Combobox.Empty>
+            <Combobox.List className="picker-rows">
+              {(group: { value: string; items: PickerOption[] }) => (
+                <Combobox.Group key={group.value} items={group.items}>
+                  {group.value && (
+                    <Combobox.GroupLabel className="group">{group.value}</Combobox.GroupLabel>
+                  )}
+                  <Combobox.Collection>
+                    {(option: PickerOption) => (
+                      <Combobox.Item
+                        key={option.value}
+                        value={option}
+                        className="row"
+                        disabled={option.disabled}
+                      >
+                        {option.icon && <Icon name={option.icon} />}
+                        <span className="row-title">{option.label}</span>
+                        {option.note && <span className="row-note">{option.note}</span>}
+                        <Combobox.ItemIndicator className="row-end">
+                          <Icon name="check" />
+                        </Combobox.ItemIndicator>
+                      </Combobox.Item>
+                    )}
+                  </Combobox.Collection>
+                </Combobox.Group>
+              )}
+            </Combobox.List>
+            {footer && <div className="picker-footer">{footer}</div>}
+          </Combobox.Popup>
+        </Combobox.Positioner>
+      </Combobox.Portal>
+    </Combobox.Root>
+  );
+}

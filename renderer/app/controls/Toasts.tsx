@@ -1,0 +1,79 @@
+import type { Stop } from '@brenvik/shared-types/stop';
+import { useEffect, useState } from 'react';
+import { createStore, useStore } from '../store';
+import { Button } from './Button';
+import type { IconKind } from './Icon';
+import { Notice } from './Notice';
+import type { Tone } from './tone';
+
+interface Toast {
+  text: string;
+  tone?: Tone;
+  icon?: IconKind;
+  action?: { label: string; onSelect: () => void };
+  /** 0 keeps it until it is dismissed. */
+  seconds?: number;
+}
+
+const toasts = createStore<readonly Toast[]>([]);
+const remove = (toast: Toast) => toasts.set(toasts.snapshot().filter((other) => other !== toast));
+
+/** For news that comes while the person is elsewhere, never for what they have just done and can see. */
+export function showToast(toast: Toast): Stop {
+  const shown = { ...toast };
+  toasts.set([...toasts.snapshot(), shown]);
+  return () => remove(shown);
+}
+
+/** The place of the toasts; a page holds one. */
+export const Toasts = () => (
+  <section className="toasts" aria-label="Notifications">
+    {useStore(toasts).map((toast, place) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: two toasts may say the same
+      <ToastView key={`${place} ${toast.text}`} toast={toast} />
+    ))}
+  </section>
+);
+
+function ToastView({ toast }: { toast: Toast }) {
+  const [isHeld, setHeld] = useState(false);
+  const seconds = toast.seconds ?? 8;
+
+  useEffect(() => {
+    if (isHeld || !seconds) return;
+    const timer = setTimeout(() => remove(toast), seconds * 1000);
+    return () => clearTimeout(timer);
+  }, [isHeld, seconds, toast]);
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only waits while somebody reads
+    <div
+      onPointerEnter={() => setHeld(true)}
+      onPointerLeave={() => setHeld(false)}
+      onFocus={() => setHeld(true)}
+      onBlur={() => setHeld(false)}
+    >
+      <Notice
+        className="float"
+        tone={toast.tone}
+        icon={toast.icon}
+        onDismiss={() => remove(toast)}
+        action={
+          toast.action && (
+            <Button
+              small
+              onClick={() => {
+                toast.action?.onSelect();
+                remove(toast);
+              }}
+            >
+              {toast.action.label}
+            </Button>
+          )
+        }
+      >
+        {toast.text}
+      </Notice>
+    </div>
+  );
+}

@@ -1,0 +1,139 @@
+import { type ComponentProps, type ReactNode, use, useRef } from 'react';
+import { classes } from './classes';
+import { Caret } from './Icon';
+import { type RowParts, rowLook } from './Row';
+import { RowStop } from './rowStop';
+import { VirtualRows } from './VirtualRows';
+
+export interface TreeNode {
+  id: string;
+  /** What typing finds. */
+  name: string;
+  depth: number;
+  /** Only what can open has it. */
+  expanded?: boolean;
+}
+
+interface TreeProps<T extends TreeNode> {
+  label: string;
+  /** The nodes that can be seen, from top to bottom. */
+  nodes: readonly T[];
+  row?: (node: T) => Omit<TreeRowProps, 'node'>;
+  selected?: string;
+  onOpen: (node: T) => void;
+  onToggle: (node: T) => void;
+  className?: string;
+}
+
+const TYPING_PAUSE_MS = 700;
+
+export function Tree<T extends TreeNode>({
+  label,
+  nodes,
+  row,
+  selected,
+  onOpen,
+  onToggle,
+  className,
+}: TreeProps<T>) {
+  const typed = useRef({ text: '', at: 0 });
+
+  /** The next node whose name begins with what is being typed. */
+  function find(key: string, from: number, at: number) {
+    const isNew = at - typed.current.at > TYPING_PAUSE_MS;
+    const text = (isNew ? '' : typed.current.text) + key.toLowerCase();
+    typed.current = { text, at };
+    const start = isNew ? from + 1 : from;
+    const order = [...nodes.keys()].map((place) => (place + start) % nodes.length);
+    return order.find((place) => nodes[place]?.name.toLowerCase().startsWith(text));
+  }
+
+  return (
+    <VirtualRows
+      role="tree"
+      aria-label={label}
+      className={classes('list', className)}
+      keys={nodes.map((node) => node.id)}
+      selected={selected}
+      onRowKey={(event, index, go) => {
+        const node = nodes[index];
+        if (!node) return;
+        if (event.key === 'Enter') onOpen(node);
+        else if (event.key === 'ArrowRight' && node.expanded === false) onToggle(node);
+        else if (event.key === 'ArrowRight' && node.expanded) {
+          if ((nodes[index + 1]?.depth ?? 0) > node.depth) go(index + 1);
+        } else if (event.key === 'ArrowLeft' && node.expanded) onToggle(node);
+        else if (event.key === 'ArrowLeft') {
+          const parent = nodes.slice(0, index).findLastIndex(({ depth }) => depth < node.depth);
+          if (parent >= 0) go(parent);
+        } else if (event.key.length === 1 && event.key !== ' ') {
+          const match = find(event.key, index, event.timeStamp);
+          if (match !== undefined) go(match);
+        } else return;
+        event.preventDefault();
+      }}
+    >
+      {(index) => {
+        const node = nodes[index];
+        if (!node) return null;
+        return (
+          <TreeRow
+            node={node}
+            current={node.id === selected}
+            onClick={() => (node.expanded === undefined ? onOpen(node) : onToggle(node))}
+            {...row?.(node)}
+          />
+        );
+      }}
+    </VirtualRows>
+  );
+}
+
+export type TreeRowProps = Omit<ComponentProps<'div'>, 'title'> &
+  Partial<RowParts> & {
+    node: TreeNode;
+    tools?: ReactNode;
+    tip?: string;
+    current?: boolean;
+    dropping?: boolean;
+  };
+
+function TreeRow({
+  node,
+  lead,
+  title,
+  second,
+  note,
+  end,
+  tools,
+  tip,
+  current,
+  dropping,
+  className,
+  style,
+  ...rest
+}: TreeRowProps) {
+  const tabIndex = use(RowStop);
+  return (
+    <div
+      role="treeitem"
+      tabIndex={tabIndex}
+      aria-level={node.depth + 1}
+      aria-expanded={node.expanded}
+      aria-selected={Boolean(current)}
+      title={tip}
+      data-drop={dropping || undefined}
+      {...rest}
+      {...rowLook({ second, depth: node.depth }, className, style)}
+    >
+      {node.expanded === undefined ? lead : <Caret />}
+      <span className="row-title">
+        {title ?? node.name}
+        {second && <small>{second}</small>}
+      </span>
+      {note && <span className="row-note">{note}</span>}
+      {tools && <span className="row-tools">{tools}</span>}
+      {end && <span className="row-end">{end}</span>}
+    </div>
+  );
+}

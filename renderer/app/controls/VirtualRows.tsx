@@ -1,0 +1,135 @@
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { RowStop } from './rowStop';
+
+interface VirtualRowsProps extends Omit<ComponentProps<'div'>, 'children'> {
+  keys: readonly string[];
+  /** The key of the chosen row: it is where Tab arrives, and it is scrolled into view when it changes. */
+  selected?: string;
+  /** Rows that the arrows pass over. */
+  isHeading?: (index: number) => boolean;
+  /** Further keys of the pattern; `go` moves the focus. */
+  onRowKey?: (event: KeyboardEvent, index: number, go: (index: number) => void) => void;
+  itemRole?: string;
+  children: (index: number) => ReactNode;
+}
+
+/** Holds the rows near the visible ones only, and moves the focus among all of them with the arrow keys. */
+export function VirtualRows({
+  keys,
+  selected,
+  isHeading,
+  onRowKey,
+  itemRole,
+  children,
+  ...rest
+}: VirtualRowsProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  const isMoving = useRef(false);
+  // The focus stays with its row when others come and go, and follows a new choice.
+  const [stop, setStop] = useState({ selected, key: selected });
+  const stopKey = stop.selected === selected ? stop.key : selected;
+  const found = stopKey === undefined ? -1 : keys.indexOf(stopKey);
+  const first = found < 0 ? keys.findIndex((_key, index) => !isHeading?.(index)) : found;
+  const active = Math.max(first, 0);
+
+  const rows = useVirtualizer({
+    count: keys.length,
+    getScrollElement: () => frame.current,
+    getItemKey: (index) => keys[index] ?? index,
+    estimateSize: () => 28,
+    overscan: 10,
+    // The row with the focus must not leave the page: the focus would fall to the document.
+    rangeExtractor: (range) => {
+      const near = defaultRangeExtractor(range);
+      return near.includes(active) || active >= keys.length
+        ? near
+        : [...near, active].sort((one, other) => one - other);
+    },
+  });
+
+  function go(index: number) {
+    isMoving.current = true;
+    setStop({ selected, key: keys[index] });
+    rows.scrollToIndex(index);
+  }
+
+  useLayoutEffect(() => {
+    if (!isMoving.current) return;
+    isMoving.current = false;
+    const row = frame.current?.querySelector<HTMLElement>(
+      `[data-index="${active}"] [tabindex="0"]`,
+    );
+    row?.focus({ preventScroll: true });
+  });
+
+  const chosen = selected === undefined ? -1 : keys.indexOf(selected);
+  useEffect(() => {
+    if (chosen >= 0) rows.scrollToIndex(chosen);
+  }, [chosen, rows]);
+
+  function nextStop(from: number, step: number) {
+    let index = from + step;
+    while (isHeading?.(index) && index >= 0 && index < keys.length) index += step;
+    return index;
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
+    rest.onKeyDown?.(event);
+    const isTyping =
+      event.target instanceof Element && event.target.matches('input, textarea, select');
+    if (isTyping || event.defaultPrevented || event.altKey || event.metaKey || event.ctrlKey)
+      return;
+    const page = Math.max(Math.floor((frame.current?.clientHeight ?? 0) / 28) - 1, 1);
+    const moves: Record<string, number | undefined> = {
+      ArrowDown: nextStop(active, 1),
+      ArrowUp: nextStop(active, -1),
+      Home: nextStop(-1, 1),
+      End: nextStop(keys.length, -1),
+      PageDown: nextStop(Math.min(active + page, keys.length - 1) - 1, 1),
+      PageUp: nextStop(Math.max(active - page, 0) + 1, -1),
+    };
+    const target = moves[event.key];
+    if (target === undefined) return onRowKey?.(event, active, go);
+    event.preventDefault();
+    if (target >= 0 && target < keys.length) go(target);
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the caller gives it the role of a list or a tree
+    <div
+      {...rest}
+      ref={frame}
+      onKeyDown={onKeyDown}
+      onFocus={(event) => {
+        const index = event.target.closest<HTMLElement>('[data-index]')?.dataset.index;
+        if (index !== undefined && Number(index) !== active)
+          setStop({ selected, key: keys[Number(index)] });
+      }}
+    >
+      <div role="presentation" className="virtual" style={{ height: rows.getTotalSize() }}>
+        {rows.getVirtualItems().map((item) => (
+          <div
+            key={item.key}
+            ref={rows.measureElement}
+            data-index={item.index}
+            {...(itemRole
+              ? { role: itemRole, 'aria-posinset': item.index + 1, 'aria-setsize': keys.length }
+              : { role: 'presentation' })}
+            style={{ translate: `0 ${item.start}px` }}
+          >
+            <RowStop value={item.index === active ? 0 : -1}>{children(item.index)}</RowStop>
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}
