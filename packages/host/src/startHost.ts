@@ -1,8 +1,29 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
+import { startClients } from './clients/startClients';
+import { startPlace } from './clients/startPlace';
+import { startFiles } from './files/startFiles';
+import { startProjectCache } from './files/startProjectCache';
+import { startWatcher } from './files/startWatcher';
 import type { HostCore, StartService } from './hostCore';
+import { startProjects } from './projects/startProjects';
+import { startWorkspaces } from './projects/startWorkspaces';
+import { startSecrets } from './state/startSecrets';
+import { startSettings } from './state/startSettings';
+import { startState } from './state/startState';
 
 /** Later ones may ask the earlier ones; the stops run the other way round. */
-const SERVICES: readonly StartService[] = [];
+const SERVICES: readonly StartService[] = [
+  startState,
+  startSettings,
+  startSecrets,
+  startClients,
+  startPlace,
+  startWorkspaces,
+  startProjects,
+  startFiles,
+  startProjectCache,
+  startWatcher,
+];
 
 export function startServices(core: HostCore): Stop {
   return stopAll(SERVICES.map((start) => start(core)));

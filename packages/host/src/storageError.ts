@@ -2,10 +2,17 @@ import { messageOf } from '@brenvik/shared-types';
 
 const REASONS: readonly (readonly [RegExp, (path: string) => string])[] = [
   [/^(ENOSPC|EDQUOT|SQLITE_FULL)/, (path) => `The disk is full: "${path}" was not saved.`],
+  [/^EROFS/, (path) => `"${path}" lies on a disk that can only be read.`],
   [
-    /^(EACCES|EPERM|EROFS|SQLITE_READONLY|SQLITE_CANTOPEN|SQLITE_PERM)/,
-    (path) => `Brenvik may not write to "${path}".`,
+    /^(EACCES|EPERM|SQLITE_READONLY|SQLITE_CANTOPEN|SQLITE_PERM)/,
+    (path) => `Brenvik has no access to "${path}".`,
   ],
+  [/^ENOENT/, (path) => `There is no such file or folder: "${path}".`],
+  [/^(EEXIST|ERR_FS_CP_EEXIST)/, (path) => `"${path}" already exists.`],
+  [/^ENOTDIR/, (path) => `Part of "${path}" is a file, not a folder.`],
+  [/^EISDIR/, (path) => `"${path}" is a folder.`],
+  [/^ENAMETOOLONG/, (path) => `The name is too long: "${path}".`],
+  [/^(EINVAL|ERR_FS_CP_EINVAL)/, (path) => `A folder cannot go into itself: "${path}".`],
   [/^SQLITE_(BUSY|LOCKED)/, (path) => `Another program keeps "${path}" locked.`],
   [/^(EIO|SQLITE_IOERR)/, (path) => `The disk reports a fault at "${path}".`],
 ];
@@ -15,7 +22,7 @@ export function errorCodeOf(thrown: unknown): string {
   return typeof code === 'string' ? code : '';
 }
 
-/** Says in words what kept a file or a database from being written; the system's own error stays as the cause. */
+/** Says in words what is wrong with a file or a database; the system's own error stays as the cause. */
 export function storageError(thrown: unknown, path: string): Error {
   const reason = REASONS.find(([codes]) => codes.test(errorCodeOf(thrown)));
   if (reason) return new Error(reason[1](path), { cause: thrown });

@@ -1,0 +1,207 @@
+import { execFileSync } from 'node:child_process';
+import {
+  chmodSync,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../test/temporaryFolder';
+import { startTestHost } from '../test/testHost';
+
+const STRANGE = [
+  'naïve "quotes".txt',
+  "it's\na line.txt",
+  '日本語のファイル.md',
+  `${'long'.repeat(60)}.txt`,
+];
+
+/** Files by their path below a new folder. */
+function folderWith(files: Readonly<Record<string, string>>): string {
+  const folder = temporaryFolder();
+  for (const [path, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, path)), { recursive: true });
+    writeFileSync(join(folder, path), text);
+  }
+  return folder;
+}
+
+test('a tree shows folders first, any name, and links that lead in circles', async () => {
+  const { invoke } = startTestHost();
+  const names = Object.fromEntries(STRANGE.map((name) => [name, 'text']));
+  const folder = folderWith({ 'part 10/x': '', 'part 2/deep/y': '', ...names });
+  symlinkSync('..', join(folder, 'part 2', 'up'));
+  symlinkSync('nowhere', join(folder, 'broken'));
+
+  const tree = await invoke('fs:readDirectory', folder, 9);
+  expect(tree?.slice(0, 2)).toMatchObject([
+    {
+      name: 'part 2',
+      children: [
+        { name: 'deep', children: [{ name: 'y' }] },
+        { name: 'up', type: 'directory' },
+      ],
+    },
+    { name: 'part 10', type: 'directory' },
+  ]);
+  expect(tree?.map(({ name }) => name)).toEqual(expect.arrayContaining([...STRANGE, 'broken']));
+  expect(await invoke('fs:readDirectory', join(folder, 'gone'), 0)).toBeNull();
+  for (const name of STRANGE) {
+    expect(await invoke('fs:readFile', join(folder, name))).toEqual({
+      success: true,
+      content: 'text',
+    });
+  }
+});
+
+test('the files of a project are those that git keeps or would offer to keep', async () => {
+  const { invoke } = startTestHost();
+  const folder = folderWith({
+    '.gitignore': 'built/\n',
+    'src/ä "b".ts': '',
+    'gone.ts': '',
+    'built/a.js': '',
+    'inner/own.ts': '',
+  });
+  const git = (cwd: string, ...args: string[]) => execFileSync('git', args, { cwd });
+  git(folder, 'init', '-q');
+  git(folder, 'add', 'gone.ts');
+  git(join(folder, 'inner'), 'init', '-q');
+  rmSync(join(folder, 'gone.ts'));
+
+  const kept = await invoke('fs:getAllFiles', folder);
+  expect(kept.map(({ relativePath }) => relativePath).sort()).toEqual([
+    '.gitignore',
+    'inner/own.ts',
+    'src/ä "b".ts',
+  ]);
+  // Ignored by the repository around it, yet a project of its own to who opens it.
+  expect(await invoke('fs:getAllFiles', join(folder, 'built'))).toEqual([
+    { path: join(folder, 'built/a.js'), name: 'a.js', relativePath: 'a.js' },
+  ]);
+});
+
+test('saving keeps mode, links and second names of a file, and leaves other encodings alone', async () => {
+  const { invoke } = startTestHost();
+  const folder = folderWith({ 'run.sh': 'old', 'one.txt': 'old' });
+  chmodSync(join(folder, 'run.sh'), 0o755);
+  symlinkSync('run.sh', join(folder, 'link'));
+  linkSync(join(folder, 'one.txt'), join(folder, 'two.txt'));
+  writeFileSync(join(folder, 'latin'), Buffer.from([0x66, 0xfc, 0x72]));
+
+  await invoke('fs:writeFile', join(folder, 'link'), 'new');
+  await invoke('fs:writeFile', join(folder, 'one.txt'), 'new');
+
+  expect(readFileSync(join(folder, 'run.sh'), 'utf8')).toBe('new');
+  expect(statSync(join(folder, 'run.sh')).mode & 0o777).toBe(0o755);
+  expect(readFileSync(join(folder, 'two.txt'), 'utf8')).toBe('new');
+  expect(readdirSync(folder).sort()).toEqual(['latin', 'link', 'one.txt', 'run.sh', 'two.txt']);
+  expect(await invoke('fs:readFile', join(folder, 'latin'))).toMatchObject({
+    error: '"latin" is not a text file in UTF-8.',
+  });
+  expect(await invoke('fs:readFile', join(folder, 'missing'))).toMatchObject({
+    error: expect.stringContaining('no such file'),
+  });
+});
+
+test('no file operation writes over anything', async () => {
+  const { invoke } = startTestHost();
+  const folder = folderWith({ 'a.txt': 'a', 'b.txt': 'b', 'dir/c.txt': 'c' });
+  const [a = '', b = '', dir = ''] = ['a.txt', 'b.txt', 'dir'].map((name) => join(folder, name));
+  const taken = { success: false, error: `"${b}" already exists.` };
+
+  expect(await invoke('fs:rename', a, b)).toEqual(taken);
+  expect(await invoke('fs:copyEntry', a, b)).toEqual(taken);
+  expect(await invoke('fs:createFile', b)).toEqual(taken);
+  expect(await invoke('fs:createDirectory', b)).toEqual(taken);
+  expect(await invoke('fs:copyEntry', dir, join(dir, 'copy'))).toMatchObject({ success: false });
+  expect(await invoke('fs:rename', dir, join(dir, 'moved'))).toMatchObject({ success: false });
+  expect(await invoke('fs:copyEntry', dir, join(folder, 'copy'))).toEqual({ success: true });
+
+  expect(readFileSync(b, 'utf8')).toBe('b');
+  expect(readFileSync(join(dir, 'c.txt'), 'utf8')).toBe('c');
+  expect(readFileSync(join(folder, 'copy/c.txt'), 'utf8')).toBe('c');
+});
+
+test('a deleted folder can be found again in the trash, and the home folder cannot be deleted', async () => {
+  const { invoke } = startTestHost();
+  const folder = folderWith({ 'a b/c.txt': 'first' });
+  vi.stubEnv('XDG_DATA_HOME', join(folder, 'data'));
+
+  await invoke('fs:delete', join(folder, 'a b'));
+  mkdirSync(join(folder, 'a b'));
+  await invoke('fs:delete', join(folder, 'a b'));
+  vi.unstubAllEnvs();
+
+  const trash = join(folder, 'data', 'Trash');
+  expect(readdirSync(join(trash, 'files')).sort()).toEqual(['a b', 'a b-2']);
+  expect(readFileSync(join(trash, 'files/a b/c.txt'), 'utf8')).toBe('first');
+  expect(readFileSync(join(trash, 'info/a b.trashinfo'), 'utf8')).toContain(`${folder}/a%20b\n`);
+  expect(await invoke('fs:delete', homedir())).toMatchObject({ success: false });
+  expect(await invoke('fs:delete', '/')).toMatchObject({ success: false });
+});
+
+test.each([
+  ['../../etc/passwd', 'passwd'],
+  ['C:\\photos\\cat.png', 'cat.png'],
+  ['..', 'file'],
+  [`${'ü'.repeat(300)}.png`, `${'ü'.repeat(98)}.png`],
+])(
+  'an upload named "%s" lands as "%s" in the uploads, and a second one beside it',
+  async (name, file) => {
+    const { invoke, stateDir } = startTestHost();
+    const uploads = join(stateDir, 'uploads');
+
+    expect(await invoke('fs:upload', name, 'aGk=')).toEqual({
+      success: true,
+      path: join(uploads, file),
+    });
+    await invoke('fs:upload', name, 'eW8=');
+
+    expect(readFileSync(join(uploads, file), 'utf8')).toBe('hi');
+    expect(readdirSync(uploads)).toHaveLength(2);
+  },
+);
+
+test('a watch lasts until its last client is gone, and outlives the folder itself', async () => {
+  const { as, clients, heard } = startTestHost();
+  const folder = folderWith({ 'a.txt': '' });
+  const changes = () => heard.filter(({ channel }) => channel === 'watcher:files-changed');
+  for (const client of ['one', 'two']) {
+    clients.attach(client, 'window', ['ui']);
+    await as(client)('watcher:start', folder);
+    await as(client)('watcher:start', folder);
+  }
+  /** The watcher needs a moment to begin, so the change is made until it is heard. */
+  async function expectTold(told: boolean) {
+    const before = changes().length;
+    for (let count = 0; count < (told ? 100 : 4) && changes().length === before; count += 1) {
+      if (existsSync(folder)) writeFileSync(join(folder, 'b.txt'), String(Math.random()));
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+    expect(changes().length > before).toBe(told);
+  }
+
+  await expectTold(true);
+  expect(changes()[0]?.args).toEqual([folder]);
+  await as('one')('watcher:stop', folder);
+  await expectTold(true);
+
+  renameSync(folder, `${folder}-away`);
+  await expectTold(true);
+  renameSync(`${folder}-away`, folder);
+  await expectTold(true);
+
+  clients.detach('two');
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  await expectTold(false);
+});

@@ -1,0 +1,107 @@
+import { lstat, mkdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { basename, dirname, extname, isAbsolute, relative, resolve } from 'node:path';
+import { failure, IPC, type Result, type Stop, stopAll } from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import { uploadDir } from '../state/stateDir';
+import { storageError } from '../storageError';
+import { PRIVATE_FOLDER } from '../writeFileWhole';
+import { listFiles } from './listFiles';
+import { copyPath, movePath } from './movePath';
+import { readTree } from './readTree';
+import { readTextFile, writeTextFile } from './textFile';
+import { moveToTrash } from './trash';
+import { plainFileName, writeNewFile } from './writeNewFile';
+
+const LARGEST_PICTURE = 30 * 1024 * 1024;
+
+const PICTURES: Readonly<Record<string, string>> = {
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.avif': 'image/avif',
+  '.bmp': 'image/bmp',
+  '.ico': 'image/x-icon',
+  '.svg': 'image/svg+xml',
+};
+
+/** Any failure becomes an answer in words about the path in question. */
+async function answer<T extends object>(
+  path: string,
+  act: () => Promise<Result<T>>,
+): Promise<Result<T>> {
+  if (!isAbsolute(path)) return failure(`"${path}" is not a full path.`);
+  try {
+    return await act();
+  } catch (error) {
+    return failure(storageError(error, path).message);
+  }
+}
+
+const done = (path: string, act: () => Promise<void>): Promise<Result> =>
+  answer(path, async () => {
+    await act();
+    return { success: true };
+  });
+
+/** The home folder, and whatever holds it: nobody means to delete that from a list of files. */
+function holdsHome(path: string): boolean {
+  const way = relative(resolve(path), homedir());
+  return !way.startsWith('..') && !isAbsolute(way);
+}
+
+async function readPicture(path: string): Promise<Result<{ readonly dataUrl: string }>> {
+  const { size } = await stat(path);
+  if (size > LARGEST_PICTURE) return failure(`"${basename(path)}" is too large to be shown.`);
+  const type = PICTURES[extname(path).toLowerCase()] ?? 'application/octet-stream';
+  return { success: true, dataUrl: `data:${type};base64,${await readFile(path, 'base64')}` };
+}
+
+/** The project's files, for the tree, the editor and whoever works from another device. */
+export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
+  async function deletePath(path: string) {
+    if (holdsHome(path)) throw new Error(`Brenvik does not delete "${path}".`);
+    await lstat(path);
+    const trashed = await desktop.trashItem(resolve(path)).catch(() => false);
+    if (!trashed) await moveToTrash(resolve(path), stateDir);
+  }
+
+  return stopAll([
+    router.register(IPC.fs.readDirectory, (_, path, depth = 0) =>
+      // No answer means that the folder cannot be read.
+      readTree(path, depth).catch(() => null),
+    ),
+    router.register(IPC.fs.getAllFiles, (_, path) => listFiles(path)),
+    router.register(IPC.fs.readFile, (_, path) => answer(path, () => readTextFile(path))),
+    router.register(IPC.fs.readFileAsDataUrl, (_, path) => answer(path, () => readPicture(path))),
+    router.register(IPC.fs.writeFile, (_, path, content) =>
+      done(path, () => writeTextFile(path, content)),
+    ),
+    router.register(IPC.fs.createFile, (_, path, content) =>
+      done(path, async () => {
+        await mkdir(dirname(path), { recursive: true });
+        await writeFile(path, content ?? '', { flag: 'wx' });
+      }),
+    ),
+    router.register(IPC.fs.createDirectory, (_, path) =>
+      done(path, async () => {
+        await mkdir(dirname(path), { recursive: true });
+        await mkdir(path);
+      }),
+    ),
+    router.register(IPC.fs.rename, (_, from, to) => done(from, () => movePath(from, to))),
+    router.register(IPC.fs.copyEntry, (_, from, to) => done(from, () => copyPath(from, to))),
+    router.register(IPC.fs.delete, (_, path) => done(path, () => deletePath(path))),
+    router.register(IPC.fs.upload, (_, name, base64) => {
+      const folder = uploadDir(stateDir);
+      return answer(folder, async () => {
+        await mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER });
+        const data = Buffer.from(base64, 'base64');
+        const { path } = await writeNewFile(folder, plainFileName(name), data);
+        return { success: true, path };
+      });
+    }),
+  ]);
+}

@@ -1,0 +1,39 @@
+import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import { watchFolder } from './watchFolder';
+
+interface Watch {
+  readonly stop: Stop;
+  readonly users: Set<string>;
+}
+
+/** One watch for each folder, as long as any client wants it. */
+export function startWatcher({ router, events, clients }: HostCore): Stop {
+  const watches = new Map<string, Watch>();
+
+  function leave(folder: string, clientId: string) {
+    const watch = watches.get(folder);
+    if (!watch?.users.delete(clientId) || watch.users.size > 0) return;
+    watches.delete(folder);
+    watch.stop();
+  }
+
+  return stopAll([
+    () => {
+      for (const { stop } of watches.values()) stop();
+      watches.clear();
+    },
+    router.register(IPC.watcher.start, ({ clientId }, folder) => {
+      const known = watches.get(folder);
+      if (known) known.users.add(clientId);
+      else {
+        const stop = watchFolder(folder, () => events.emit(IPC.watcher.filesChanged, folder));
+        watches.set(folder, { stop, users: new Set([clientId]) });
+      }
+    }),
+    router.register(IPC.watcher.stop, ({ clientId }, folder) => leave(folder, clientId)),
+    clients.onLeave((clientId) => {
+      for (const folder of [...watches.keys()]) leave(folder, clientId);
+    }),
+  ]);
+}

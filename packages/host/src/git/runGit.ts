@@ -1,0 +1,86 @@
+import { type ChildProcess, execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { classifyGitError, failure, type GitFailure } from '@brenvik/shared-types';
+
+export interface GitLimits {
+  readonly signal?: AbortSignal;
+  readonly seconds?: number;
+  /** Goes to git's standard input. */
+  readonly input?: string;
+  readonly env?: Readonly<Record<string, string>>;
+  /** Hears what git reports while it works. */
+  readonly report?: (text: string) => void;
+}
+export type GitOutput =
+  { readonly success: true; readonly stdout: string; readonly stderr: string } | GitFailure;
+
+const OUTPUT_BYTES = 256 * 1024 * 1024;
+
+/** Nobody can type a password here, and the rules that read git's messages know only English. */
+const UNATTENDED = {
+  GIT_TERMINAL_PROMPT: '0',
+  GIT_ASKPASS: '', // set but empty: not even the program that the configuration names
+  SSH_ASKPASS: '/bin/false',
+  SSH_ASKPASS_REQUIRE: 'force',
+  GIT_OPTIONAL_LOCKS: '0', // a look at the status must not disturb a commit in a terminal
+  GIT_EDITOR: 'true',
+  LC_ALL: 'en_US.UTF-8',
+  LANGUAGE: '',
+};
+
+/** Variables by which a hook that started us would point git at its own repository. */
+const FOREIGN = /^GIT_(DIR|WORK_TREE|INDEX_FILE|OBJECT_DIRECTORY|COMMON_DIR|PREFIX)$/;
+const inherited = () =>
+  Object.fromEntries(Object.entries(process.env).filter(([name]) => !FOREIGN.test(name)));
+
+/** Arguments go as a list; the caller puts outside values behind `--` or through `refuseOptions`. */
+export function runGit(
+  cwd: string,
+  args: readonly string[],
+  { signal, seconds = 60, input, env, report }: GitLimits = {},
+): Promise<GitOutput> {
+  return new Promise((resolve) => {
+    const child: ChildProcess = execFile(
+      'git',
+      ['-c', 'core.quotePath=false', ...args],
+      {
+        cwd,
+        env: { ...inherited(), ...UNATTENDED, ...env },
+        signal,
+        timeout: seconds * 1000,
+        maxBuffer: OUTPUT_BYTES,
+      },
+      (error, stdout, stderr) => {
+        if (!error) resolve({ success: true, stdout, stderr });
+        else if (signal?.aborted) resolve(classifyGitError('The operation was aborted'));
+        else if (error.killed) {
+          const text = `git ${args[0]} took over ${seconds} seconds and was stopped.`;
+          resolve(failure(text, { errorCode: 'OP_TIMEOUT' as const }));
+        } else if ('code' in error && error.code === 'ENOENT') {
+          resolve(failure(missing(cwd)));
+        } else {
+          // The error's own message repeats the command, with whatever names stand in it.
+          resolve(classifyGitError(`${stdout}\n${stderr}`.trim() || error.message));
+        }
+      },
+    );
+    if (report) child.stderr?.on('data', (text) => report(String(text)));
+    child.stdin?.on('error', () => {
+      // git may end before it has read everything; its own outcome tells why.
+    });
+    child.stdin?.end(input);
+  });
+}
+
+/** The system reports a missing folder and a missing program alike. */
+function missing(cwd: string): string {
+  return existsSync(cwd)
+    ? 'git is not installed on this computer.'
+    : `There is no folder "${cwd}".`;
+}
+
+/** git would take a name that begins with "-" for an option. */
+export function refuseOptions(...names: readonly (string | null | undefined)[]) {
+  const bad = names.find((name) => name?.startsWith('-') || name?.includes('\0'));
+  return bad === undefined ? undefined : failure(`"${bad}" is not a name that git can use.`);
+}

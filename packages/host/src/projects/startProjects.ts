@@ -1,0 +1,33 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { IPC, repoNameFromUrl, type Stop, stopAll } from '@brenvik/shared-types';
+import { cloneRepository } from '../git/cloneRepository';
+import type { HostCore } from '../hostCore';
+import { listProjects, projectPath, resolveProject } from './projectIds';
+
+/** Clones that a client without folders asks for: each gets one of its own. */
+function freeFolder(url: string): string {
+  const parent = join(homedir(), 'Projects');
+  mkdirSync(parent, { recursive: true });
+  const name = repoNameFromUrl(url);
+  let folder = join(parent, name);
+  for (let count = 2; existsSync(folder); count += 1) folder = join(parent, `${name}-${count}`);
+  return folder;
+}
+
+/** Projects by id, for clients that do not deal in paths and for lists that outlive a move. */
+export function startProjects({ router, stateDir }: HostCore): Stop {
+  const running = new AbortController();
+  return stopAll([
+    () => running.abort(),
+    router.register(IPC.projects.list, () => listProjects(stateDir)),
+    router.register(IPC.projects.resolve, (_, path) => resolveProject(stateDir, path)),
+    router.register(IPC.projects.pathFor, (_, id) => projectPath(stateDir, id)),
+    router.register(IPC.projects.clone, async (_, { url }) => {
+      const answer = await cloneRepository(url, freeFolder(url), { signal: running.signal });
+      if (!answer.success) return answer;
+      return { ...answer, projectId: resolveProject(stateDir, answer.path) };
+    }),
+  ]);
+}

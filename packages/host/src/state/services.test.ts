@@ -1,0 +1,80 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { WorkspacePlace } from '@brenvik/shared-types';
+import { expect, test } from 'vitest';
+import { startTestHost } from '../test/testHost';
+import { loadSecrets, updateSecrets } from './secrets';
+import { updateSettings } from './settings';
+
+test('every client hears of a settings change, whoever made it', async () => {
+  const { invoke, heard, stateDir } = startTestHost();
+  const told = () => heard.filter(({ channel }) => channel === 'settings:changed');
+
+  const patch = { usageDisplay: 'remaining', colorTheme: 'plum', made: 'up' } as const;
+  const answer = await invoke('settings:updatePreferences', patch);
+  expect(answer).toMatchObject({ success: true, settings: { usageDisplay: 'remaining' } });
+  // The theme goes another way, and nobody knows the third key.
+  expect(await invoke('settings:getSettings')).toMatchObject({ colorTheme: 'midnight' });
+  expect(await invoke('settings:getSettings')).not.toHaveProperty('made');
+  expect(told()).toHaveLength(1);
+
+  updateSettings((settings) => ({ ...settings, colorTheme: 'ember' }), stateDir); // another process
+  await expect.poll(told).toHaveLength(2);
+
+  const file = await invoke('settings:getPath');
+  writeFileSync(file, readFileSync(file, 'utf8').replace('ember', 'moss')); // a person
+  await expect.poll(() => told().at(-1)?.args).toMatchObject([{ colorTheme: 'moss' }]);
+});
+
+test('pages change single keys of the user and never see or lose those of the account', async () => {
+  const { invoke, stateDir } = startTestHost();
+  updateSecrets((secrets) => ({ ...secrets, authToken: 'token', jiraSite: 'site' }), stateDir);
+
+  await invoke('secrets:save', {
+    geminiApiKey: 'key',
+    jiraSite: '',
+    authToken: 'stolen',
+  } as object);
+
+  expect(await invoke('secrets:load')).toEqual({
+    geminiApiKey: 'key',
+    jiraSite: '',
+    jiraEmail: '',
+    jiraApiToken: '',
+  });
+  expect(loadSecrets(stateDir).authToken).toBe('token');
+  expect(readFileSync(join(stateDir, 'secrets.json'), 'utf8')).not.toContain('jiraSite');
+});
+
+test('the next start opens the tabs as they were left, and the place is told to the other clients', async () => {
+  const first = startTestHost();
+  first.clients.attach('window:1', 'window', ['ui']);
+  first.clients.attach('phone', 'phone', ['ui']);
+  const place: WorkspacePlace = { openProjectPaths: ['/a'], activeProjectPath: '/a', by: 'web' };
+
+  await first.invoke('state:setOpenProjects', ['/b', '/a'], '/a');
+  await first.as('phone')('place:set', place);
+  first.stop();
+
+  expect(first.heard.filter(({ channel }) => channel === 'place:changed')).toEqual([
+    { channel: 'place:changed', args: [place], target: 'window:1' },
+  ]);
+  const second = startTestHost({ stateDir: first.stateDir });
+  expect(await second.invoke('place:get')).toEqual(place);
+  const opened = await second.invoke('state:loadProject', '/a');
+  expect(opened?.lastAccessed).toBeGreaterThan(Date.now() - 5000);
+});
+
+test('chats saved by one window are announced to the others, without the refused ones', async () => {
+  const { invoke, clients, heard } = startTestHost();
+  clients.attach('window:1', 'window', ['ui']);
+  clients.attach('window:2', 'window', ['ui']);
+  const good = { id: 'a', messages: [] } as never;
+
+  await invoke('chat:saveSessions', '/p', { upsert: [good, { id: 'b' } as never], remove: ['c'] });
+
+  const change = { projectPath: '/p', upserted: ['a'], removed: ['c'] };
+  expect(heard.filter(({ channel }) => channel === 'chat:sessionsChanged')).toEqual([
+    { channel: 'chat:sessionsChanged', args: [change], target: 'window:2' },
+  ]);
+});

@@ -1,0 +1,44 @@
+import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import { saveChatSessions } from './chatSessions';
+import { loadGlobalState, updateGlobalState } from './globalState';
+import { loadProjectState, updateProjectState } from './projectState';
+import { ensureDirectories, removeUnfinishedCopies } from './stateDir';
+import { onStateNotice } from './stateNotices';
+
+/** Projects, their chats, and which of them are open. */
+export function startState({ router, clients, desktop, stateDir }: HostCore): Stop {
+  ensureDirectories(stateDir);
+  removeUnfinishedCopies(stateDir);
+  return stopAll([
+    onStateNotice((body) => void desktop.notify({ title: 'Brenvik', body })),
+
+    router.register(IPC.state.loadProject, (_, path) => loadProjectState(path, stateDir)),
+    router.register(IPC.state.saveProject, (_, path, state) => {
+      updateProjectState(path, () => state, stateDir);
+      return true;
+    }),
+    router.register(IPC.state.setOpenProjects, (_, openProjectPaths, activeProjectPath) => {
+      const change = { openProjectPaths, activeProjectPath };
+      updateGlobalState((state) => ({ ...state, ...change }), stateDir);
+      if (!activeProjectPath) return;
+      updateProjectState(activeProjectPath, () => ({ lastAccessed: Date.now() }), stateDir);
+    }),
+
+    router.register(IPC.chat.saveSessions, ({ clientId }, projectPath, changes) => {
+      const answer = saveChatSessions(projectPath, changes, stateDir);
+      if (!answer.success) return answer;
+      const rejected = new Set(answer.rejected?.map(({ id }) => id));
+      const upserted = changes.upsert.map(({ id }) => id).filter((id) => !rejected.has(id));
+      const change = { projectPath, upserted, removed: changes.remove };
+      clients.emitToOthers(clientId, IPC.chat.sessionsChanged, change);
+      return answer;
+    }),
+
+    router.register(IPC.state.getGitProfiles, () => loadGlobalState(stateDir)?.gitProfiles ?? []),
+    router.register(IPC.state.saveGitProfiles, (_, gitProfiles) => {
+      updateGlobalState((state) => ({ ...state, gitProfiles }), stateDir);
+      return true;
+    }),
+  ]);
+}

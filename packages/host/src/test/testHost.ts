@@ -1,0 +1,58 @@
+import { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
+import type { Requests } from '@brenvik/shared-types';
+import { onTestFinished } from 'vitest';
+import type { DesktopServices } from '../desktopServices';
+import type { HostCore, StartService } from '../hostCore';
+import { startServices } from '../startHost';
+import { temporaryFolder } from './temporaryFolder';
+
+/** A desktop with no window open: every wish ends by itself. */
+const noDesktop: DesktopServices = {
+  notify: async () => {},
+  playSound: async () => ({ played: false }),
+  trashItem: async () => false,
+  microphoneAccess: async () => 'No window is open.',
+  readClipboard: async () => null,
+  writeClipboard: async () => {},
+  captureEditor: async () => null,
+  ptyLimitReached: async () => {},
+  track: () => {},
+  feedEvent: () => {},
+  locale: () => 'en',
+  clipboardImageDir: () => '/nowhere',
+  browser: async () => null,
+};
+
+interface TestHostOptions {
+  readonly stateDir?: string;
+  readonly desktop?: Partial<DesktopServices>;
+  /** Without it, every service runs. */
+  readonly services?: readonly StartService[];
+}
+
+/** A host as a page meets it: its services behind the router, in a state folder of its own. */
+export function startTestHost({ stateDir, desktop, services }: TestHostOptions = {}) {
+  const events = new HostEvents();
+  const core: HostCore = {
+    router: new HostRouter(),
+    events,
+    clients: new HostClients(events),
+    messages: new HostMessages(),
+    desktop: { ...noDesktop, ...desktop },
+    stateDir: stateDir ?? temporaryFolder(),
+  };
+  const heard: { channel: string; args: readonly unknown[]; target?: string }[] = [];
+  events.subscribe((event) => heard.push(event));
+  const stops = services ? services.map((start) => start(core)) : [startServices(core)];
+  const stop = () => {
+    for (const end of stops.splice(0).reverse()) end();
+  };
+  onTestFinished(stop);
+
+  function as(clientId: string) {
+    const context = { clientId, kind: 'window', userId: null } as const;
+    return <C extends keyof Requests>(channel: C, ...args: Parameters<Requests[C]>) =>
+      core.router.invoke(context, channel, args) as Promise<Awaited<ReturnType<Requests[C]>>>;
+  }
+  return { ...core, heard, as, invoke: as('window:1'), stop };
+}
