@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ProjectGrant } from './agents';
+import type { ProjectGrant } from './hq-company';
 import { findMentions } from './hq-mentions';
 import { STARTER_SECURITY } from './hq-starter';
 

@@ -1,4 +1,4 @@
-import type { ProjectGrant } from './agents';
+import type { ProjectGrant } from './hq-company';
 import type { StaffAgent } from './hq-roles';
 
 /** Whom and what a message addresses with "@", in order of first mention. */
