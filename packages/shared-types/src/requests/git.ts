@@ -239,7 +239,7 @@ export interface GitRequests {
   'git:searchCommits': (
     dirPath: string,
     query: string,
-    options: CommitSearch,
+    options?: CommitSearch,
   ) => GitResult<{ readonly commits: readonly Commit[] }>;
   'git:commitDetails': (
     dirPath: string,
@@ -519,7 +519,7 @@ export const gitArguments: ArgumentKinds<GitRequests> = {
   'git:compareBranchesDiff': ['text', 'text', 'text', 'text?'],
   'git:log': ['text', 'number?'],
   'git:logWithGraph': ['text', 'number?', 'number?'],
-  'git:searchCommits': ['text', 'text', 'record'],
+  'git:searchCommits': ['text', 'text', 'record?'],
   'git:commitDetails': ['text', 'text'],
   'git:commitDiff': ['text', 'text', 'text?'],
   'git:add': ['text', 'list'],

@@ -139,8 +139,8 @@ export interface HqRequests {
     readonly task: string;
   }) => Result;
   'hq:endChat': (agentId: string) => Result;
-  /** Null is the chat of the whole team. */
-  'hq:clearChat': (agentId: string | null) => Result;
+  /** Without an agent, the chat of the whole team. */
+  'hq:clearChat': (agentId?: string | null) => Result;
   'hq:answer': (input: { readonly itemId: string; readonly text: string }) => Result;
   'hq:retryTicket': (ticketId: string) => Result;
   'hq:cancelTicket': (ticketId: string) => Result;
@@ -205,7 +205,7 @@ export const hqArguments: ArgumentKinds<HqRequests> = {
   'hq:runAgent': ['record'],
   'hq:dispatch': ['record'],
   'hq:endChat': ['text'],
-  'hq:clearChat': ['text|null'],
+  'hq:clearChat': ['text?'],
   'hq:answer': ['record'],
   'hq:retryTicket': ['text'],
   'hq:cancelTicket': ['text'],

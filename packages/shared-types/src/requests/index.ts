@@ -249,6 +249,11 @@ export function checkArguments(channel: string, args: readonly unknown[]): strin
   return fault && `"${channel}" was called wrongly: ${fault}.`;
 }
 
+/** How many arguments a request or message has; nothing for an event. */
+export function argumentCount(channel: string): number | undefined {
+  return kindsByChannel.get(channel)?.length;
+}
+
 /** The arguments as a handler expects them: JSON turns one that was left out into null. */
 export function givenArguments(channel: string, args: readonly unknown[]): unknown[] {
   const kinds = kindsByChannel.get(channel) ?? [];

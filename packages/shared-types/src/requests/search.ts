@@ -25,7 +25,7 @@ export interface SearchRequests {
   'search:searchInProject': (
     dirPath: string,
     query: string,
-    options: SearchOptions,
+    options?: SearchOptions,
   ) => Result<{
     readonly results: readonly SearchFile[];
     readonly totalMatches: number;
@@ -36,7 +36,7 @@ export interface SearchRequests {
     filePath: string,
     searchQuery: string,
     replaceText: string,
-    options: SearchOptions,
+    options?: SearchOptions,
     targetLine?: number,
     targetColumn?: number,
   ) => Result<{ readonly replaced: number }>;
@@ -44,12 +44,12 @@ export interface SearchRequests {
     dirPath: string,
     searchQuery: string,
     replaceText: string,
-    options: SearchOptions,
+    options?: SearchOptions,
   ) => Result<{ readonly replaced: number; readonly files: number }>;
 }
 
 export const searchArguments: ArgumentKinds<SearchRequests> = {
-  'search:searchInProject': ['text', 'text', 'record'],
-  'search:replaceInFile': ['text', 'text', 'text', 'record', 'number?', 'number?'],
-  'search:replaceAll': ['text', 'text', 'text', 'record'],
+  'search:searchInProject': ['text', 'text', 'record?'],
+  'search:replaceInFile': ['text', 'text', 'text', 'record?', 'number?', 'number?'],
+  'search:replaceAll': ['text', 'text', 'text', 'record?'],
 };

@@ -43,7 +43,7 @@ export interface TerminalRequests {
   'terminal:isBusy': (id: string) => boolean;
   'terminal:queryCwd': (id: string) => string | null;
   'terminal:list': (projectPath?: string) => readonly TerminalInfo[];
-  'terminal:readOutput': (id: string, sinceCursor: number) => TerminalOutput;
+  'terminal:readOutput': (id: string, sinceCursor?: number) => TerminalOutput;
   'terminal:create': (
     id: string,
     cwd: string,
@@ -84,7 +84,7 @@ export const terminalArguments: ArgumentKinds<TerminalRequests> = {
   'terminal:isBusy': ['text'],
   'terminal:queryCwd': ['text'],
   'terminal:list': ['text?'],
-  'terminal:readOutput': ['text', 'number'],
+  'terminal:readOutput': ['text', 'number?'],
   'terminal:create': ['text', 'text', 'number?', 'number?'],
   'terminal:write': ['text', 'text'],
   'terminal:attach': ['text'],

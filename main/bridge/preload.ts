@@ -1,0 +1,9 @@
+import type { PageShell } from '@brenvik/shell/contract';
+import { createBridge } from './createBridge';
+
+// Given to this script alone. The page must not find it: it could send on any channel.
+declare const shell: PageShell;
+const transport = shell;
+Reflect.deleteProperty(globalThis, 'shell');
+
+Object.defineProperty(globalThis, 'bridge', { value: createBridge(transport), enumerable: true });
