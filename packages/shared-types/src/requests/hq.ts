@@ -1,11 +1,7 @@
+import type { HqCompany, OfficeEvent, OfficeState, RecordScope, RunLogLine } from '../agents';
 import type { StaffAgent } from '../hq-roles';
 import type { Failure, Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
-
-type HqCompany = unknown;
-type OfficeEvent = unknown;
-type OfficeState = unknown;
-type RunLogLine = unknown;
 
 export interface HqSnapshot {
   /** The company could not be loaded. */
@@ -154,7 +150,7 @@ export interface HqRequests {
   }) => Result<{ readonly path: string }>;
   /** Records still in progress are kept, and counted. */
   'hq:clearRecords': (input: {
-    readonly scope: 'tickets' | 'inbox';
+    readonly scope: RecordScope;
     readonly ids: readonly string[];
     readonly forget: boolean;
   }) => Result<{ readonly kept?: number }>;
@@ -189,7 +185,7 @@ export const hqArguments: ArgumentKinds<HqRequests> = {
   'hq:eventsSince': ['number', 'number'],
   'hq:terminal': ['text'],
   'hq:poolStatus': [],
-  'hq:saveCompany': ['any'],
+  'hq:saveCompany': ['record'],
   'hq:saveAgent': ['record'],
   'hq:deleteAgent': ['text'],
   'hq:seedTeam': [],
