@@ -10,13 +10,16 @@ function describe({ clientId: id, kind }: HostClient, asking: string): Connected
 }
 
 /** Who else works here, and where each user's attention is. */
-export function startClients({ router, clients }: HostCore): Stop {
+export function startClients({ router, clients, messages }: HostCore): Stop {
   return stopAll([
     router.register(IPC.clients.list, ({ clientId }) =>
       clients.list().map((client) => describe(client, clientId)),
     ),
     router.register(IPC.clients.setPresence, ({ clientId }, presence) =>
       clients.setPresence(clientId, presence),
+    ),
+    messages.listen(IPC.chatRuntime.visible, (clientId, viewing) =>
+      clients.setPresence(clientId, { viewing }),
     ),
   ]);
 }

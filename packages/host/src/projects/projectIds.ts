@@ -4,6 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import type { KnownProject } from '@brenvik/shared-types';
 import type { Database } from 'better-sqlite3';
 import { changeDatabase, readDatabase } from '../state/database';
+import { contextRecord } from '../state/projectContext';
 
 interface Row {
   readonly id: string;
@@ -29,6 +30,9 @@ function movePath(database: Database, { id, path }: Row, to: string): void {
   database.prepare('DELETE FROM project_ids WHERE path = ?').run(to);
   database.prepare('UPDATE project_ids SET path = ? WHERE id = ?').run(to, id);
   database.prepare('UPDATE OR IGNORE projects SET path = ? WHERE path = ?').run(to, path);
+  database
+    .prepare('UPDATE OR IGNORE records SET name = ? WHERE name = ?')
+    .run(contextRecord(to), contextRecord(path));
   database
     .prepare(
       `UPDATE chats SET session = json_set(session, '$.worktreePath', ?)

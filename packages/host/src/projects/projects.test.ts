@@ -7,13 +7,16 @@ import { saveProjectState } from '../state/projectState';
 import { temporaryFolder } from '../test/temporaryFolder';
 import { startTestHost } from '../test/testHost';
 
-test('a project keeps its id, its state and its chats when its folder is renamed', async () => {
+test('a project keeps its id, its state, its chats and their context when its folder is renamed', async () => {
   const { invoke, stateDir } = startTestHost();
   const parent = temporaryFolder();
   const [old, now] = [join(parent, 'old'), join(parent, 'new "näme"')];
   mkdirSync(old);
   const id = await invoke('projects:resolve', old);
   saveProjectState(old, { currentView: 'files' }, stateDir);
+  const pins = ['here.md', 'gone.md', '../outside.md'].map((path) => ({ path, isValid: true }));
+  await invoke('state:saveProjectContext', old, { instructions: 'Be brief.', pins });
+  for (const name of ['old/here.md', 'outside.md']) writeFileSync(join(parent, name), '');
   const chats = ['a', 'b'].map((name) => ({ id: name, messages: [], worktreePath: `/${name}` }));
   const own = { id: 'own', messages: [], worktreePath: old };
   saveChatSessions(old, { upsert: [own, ...chats] as never }, stateDir);
@@ -27,6 +30,10 @@ test('a project keeps its id, its state and its chats when its folder is renamed
     chats: [{ worktreePath: now }, { worktreePath: '/a' }, { worktreePath: '/b' }],
   });
   expect(await invoke('state:loadProject', old)).toBeNull();
+  expect(await invoke('state:loadProjectContext', now)).toMatchObject({
+    instructions: 'Be brief.',
+    pins: [{ isValid: true }, { isValid: false }, { isValid: false }],
+  });
 });
 
 test('a project that was moved elsewhere is known again as soon as it is opened there', async () => {

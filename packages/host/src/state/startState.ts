@@ -2,6 +2,7 @@ import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { saveChatSessions } from './chatSessions';
 import { loadGlobalState, updateGlobalState } from './globalState';
+import { loadProjectContext, updateProjectContext } from './projectContext';
 import { loadProjectState, updateProjectState } from './projectState';
 import { ensureDirectories, removeUnfinishedCopies } from './stateDir';
 import { onStateNotice } from './stateNotices';
@@ -24,6 +25,13 @@ export function startState({ router, clients, desktop, stateDir }: HostCore): St
       if (!activeProjectPath) return;
       updateProjectState(activeProjectPath, () => ({ lastAccessed: Date.now() }), stateDir);
     }),
+
+    router.register(IPC.state.loadProjectContext, (_, path, workingCopy) =>
+      loadProjectContext(stateDir, path, workingCopy),
+    ),
+    router.register(IPC.state.saveProjectContext, (_, path, patch, workingCopy) =>
+      updateProjectContext(stateDir, path, patch, workingCopy),
+    ),
 
     router.register(IPC.chat.saveSessions, ({ clientId }, projectPath, changes) => {
       const answer = saveChatSessions(projectPath, changes, stateDir);

@@ -1,0 +1,41 @@
+import { existsSync } from 'node:fs';
+import { isAbsolute, relative, resolve } from 'node:path';
+import type { ProjectChatContext } from '@brenvik/shared-types';
+import { loadRecord, updateRecord } from './storedRecords';
+
+const NO_CONTEXT: ProjectChatContext = { version: 1, instructions: '', pins: [] };
+
+export const contextRecord = (projectPath: string) => `chat-context:${resolve(projectPath)}`;
+
+/** A pin names a file of the project; each chat may work in a copy of its own, where that file may be missing. */
+function checkPins(context: ProjectChatContext, workingCopy: string): ProjectChatContext {
+  const isThere = (path: string) => {
+    const way = relative(workingCopy, resolve(workingCopy, path));
+    return !way.startsWith('..') && !isAbsolute(way) && existsSync(resolve(workingCopy, path));
+  };
+  return { ...context, pins: context.pins.map(({ path }) => ({ path, isValid: isThere(path) })) };
+}
+
+/** What every chat of a project starts from. */
+export function loadProjectContext(
+  stateDir: string,
+  projectPath: string,
+  workingCopy = projectPath,
+): ProjectChatContext {
+  const stored = loadRecord<ProjectChatContext>(stateDir, contextRecord(projectPath));
+  return checkPins(stored ?? NO_CONTEXT, workingCopy);
+}
+
+export function updateProjectContext(
+  stateDir: string,
+  projectPath: string,
+  patch: Partial<Omit<ProjectChatContext, 'version'>>,
+  workingCopy = projectPath,
+): ProjectChatContext {
+  const context = updateRecord<ProjectChatContext>(
+    stateDir,
+    contextRecord(projectPath),
+    (stored) => ({ ...NO_CONTEXT, ...stored, ...patch, version: NO_CONTEXT.version }),
+  );
+  return checkPins(context, workingCopy);
+}
