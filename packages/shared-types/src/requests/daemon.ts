@@ -24,9 +24,9 @@ interface ServiceFault {
 }
 export type ServiceStatus =
   | (ServiceInfo & {
-      /** The versions, while the service runs another one than the app. */
-      readonly stale: { readonly running: string; readonly app: string } | null;
-      readonly waitingFor?: ServiceWork;
+      /** The versions, while the service runs another one than the app; null: it did not say. */
+      readonly stale: { readonly running: string | null; readonly app: string } | null;
+      readonly waitingFor?: ServiceWork | null;
     })
   | ServiceFault;
 export interface ServiceTerminal {
