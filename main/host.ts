@@ -1,4 +1,4 @@
-import { attachHost, daemonPreferred, STATE_DIR } from '@brenvik/host';
+import { attachHost, type DesktopServices, daemonPreferred, STATE_DIR } from '@brenvik/host';
 import {
   HostClients,
   HostEvents,
@@ -8,7 +8,6 @@ import {
 } from '@brenvik/host-core';
 import type { Events, Requests } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
-import { desktopServices } from './desktopServices';
 import { handle, listen } from './pageChannels';
 import {
   broadcastToRenderers,
@@ -63,7 +62,7 @@ export function hostHandle<C extends keyof Requests>(
 let installed = false;
 
 /** Ties router, events and clients to the windows; before anything registers a handler. */
-export function installHostBridge(): void {
+export function installHostBridge(desktop: DesktopServices): void {
   if (installed) return;
   installed = true;
   attachHost({
@@ -71,7 +70,7 @@ export function installHostBridge(): void {
     events: hostEvents,
     clients: hostClients,
     messages: hostMessages,
-    desktop: desktopServices,
+    desktop,
     stateDir: STATE_DIR,
   });
   hostMessages.onListen((channel) => {

@@ -5,12 +5,12 @@ import {
   saveSettings,
   updateGlobalState,
 } from '@brenvik/host';
-import { type FullAppState, messageOf } from '@brenvik/shared-types';
+import { type FullState, messageOf } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
 import { boundsRecord } from './windows';
 
 /** Writes what a page owns; every key that others wrote meanwhile stays. */
-export function saveFullState(state: FullAppState, window: ShellWindow | undefined): boolean {
+export function saveFullState(state: FullState, window: ShellWindow | undefined): boolean {
   try {
     ensureDirectories();
     const windowBounds = window ? boundsRecord(window) : loadGlobalState()?.windowBounds;

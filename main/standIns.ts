@@ -1,9 +1,17 @@
 import type { Picture } from '@brenvik/host';
+import { failure } from '@brenvik/shared-types';
+import { hostHandle } from './host';
+import { listen } from './pageChannels';
+import { getAllWindows } from './windowManager';
 
 /**
  * What other parts of the app will bring. Each member keeps to their interface and says honestly that it is not there
  * yet; a part that is built takes its lines out of here.
  */
+
+const missing = (part: string) => `${part} is not part of this version yet.`;
+const REMOTE = missing('Remote access');
+const BROWSER = { ok: false, text: missing('The built-in browser') };
 
 /** The floating orb of the voice assistant. */
 export function closePuckWindow(): void {}
@@ -11,13 +19,63 @@ export function closePuckWindow(): void {}
 /** A picture of the editor for the assistant. */
 export const captureEditor = async (): Promise<Picture | null> => null;
 
-export async function callBrowser(method: string): Promise<unknown> {
-  if (method === 'previewStatus') return null;
-  return { ok: false, text: 'The built-in browser is not part of this version yet.' };
-}
+export const callBrowser = async (method: string): Promise<unknown> =>
+  method === 'previewStatus' ? null : BROWSER;
 
 /** Paired clients hear of a changed state through the remote access. */
 export function refreshStateSync(): void {}
 export function relayIfRemoteOn(): void {}
 export function restoreRemoteFromDaemon(): void {}
 export function cleanupRemote(): void {}
+
+/** The window with the microphone and the orb speak to each other through here. */
+function relay(channel: 'assistant:voiceMeter' | 'assistant:puckCommand'): void {
+  listen(channel, (_sender, args) => {
+    for (const window of getAllWindows()) window.send(channel, ...args);
+  });
+}
+
+export function registerStandIns(): void {
+  hostHandle('terminal:dictate', () => failure(missing('Dictation')));
+  relay('assistant:voiceMeter');
+  relay('assistant:puckCommand');
+  hostHandle('assistant:puckShow', () => {
+    throw new Error(missing('The voice assistant'));
+  });
+
+  hostHandle('browser:navigate', () => BROWSER);
+  hostHandle('browser:control', () => BROWSER);
+  hostHandle('browser:clearData', () => BROWSER);
+  hostHandle('browser:cookies', () => ({ ok: false, host: '', cookies: [] }));
+  hostHandle('browser:status', () => ({
+    url: '',
+    title: '',
+    canGoBack: false,
+    canGoForward: false,
+    loading: false,
+    devtoolsOpen: false,
+  }));
+
+  hostHandle('update:getStatus', () => ({ status: 'idle' }) as const);
+  hostHandle('update:check', () => failure(missing('Updating itself')));
+  hostHandle('update:download', () => failure(missing('Updating itself')));
+  hostHandle('update:install', () => {});
+
+  hostHandle('remote:enable', () => failure(REMOTE));
+  hostHandle('remote:disable', () => ({ success: true, alreadyDisabled: true }) as const);
+  hostHandle('remote:setVisibility', () => failure(REMOTE));
+  hostHandle('remote:setPortAccess', () => failure(REMOTE));
+  hostHandle('remote:setKeepAwake', () => ({ success: false }));
+  hostHandle('remote:getStatus', () => ({
+    enabled: false,
+    tunnelUrl: null,
+    connectedClients: 0,
+    sessions: [],
+  }));
+  hostHandle('remote:getPairingInfo', () => null);
+  hostHandle('remote:disconnectClient', () => failure(REMOTE));
+  hostHandle('remote:listHosts', () => ({ signedIn: false, hosts: [], error: REMOTE }));
+  hostHandle('remote:cloudHost', () => failure(REMOTE));
+  hostHandle('remote:forgetHost', () => failure(REMOTE));
+  hostHandle('remote:openWebApp', () => failure(REMOTE));
+}

@@ -21,9 +21,10 @@ import { registerStateChannels } from './channels/state';
 import { registerWindowChannels } from './channels/windows';
 import { extractCliPath } from './commandLine';
 import { setCurrentShell } from './currentShell';
-import { registerDaemonAdmin } from './daemon/daemonAdmin';
+import { registerDaemonAdminHandlers } from './daemon/daemonAdmin';
 import { connectToBackgroundHost } from './daemon/hostLink';
 import { startBackgroundService } from './daemon/startBackgroundService';
+import { desktopServices } from './desktopServices';
 import { logErrorSoon } from './errorLog';
 import { applyAppearanceMode, repaintWindowChrome } from './frameColors';
 import { hostRunsInBackground, installHostBridge } from './host';
@@ -50,7 +51,7 @@ const PTY_PROMPT_MS = 2500;
  * service comes last, because it forwards exactly what nobody here answers.
  */
 export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Promise<void> {
-  installHostBridge();
+  installHostBridge(desktopServices);
   catchErrors();
   quitReleases(lock);
   lock.onLaunch((launch) => void openLaunch(launch));
@@ -65,7 +66,7 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   if (!hostRunsInBackground()) startHost();
   registerNativeFileHandlers();
   registerStandIns();
-  registerDaemonAdmin();
+  registerDaemonAdminHandlers();
   startBackgroundService(daemonPreferred(), starting);
   registerSystemMetricsHandlers();
   registerContextMenu();

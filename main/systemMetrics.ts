@@ -139,8 +139,8 @@ export function freeOldFolders(folder: string, prefix: string, olderThanMs: numb
     .map((name) => join(folder, name))
     .filter((path) => {
       const entry = lstatSync(path, { throwIfNoEntry: false });
-      const isOurs = !!entry?.isDirectory() && entry.uid === process.getuid?.();
-      return isOurs && Date.now() - entry.mtimeMs > olderThanMs;
+      if (!entry?.isDirectory() || entry.uid !== process.getuid?.()) return false;
+      return Date.now() - entry.mtimeMs > olderThanMs;
     })
     .reduce((freed, path) => freed + free(path), 0);
 }

@@ -5,6 +5,7 @@ import type { ShellWindow } from '@brenvik/shell/contract';
 const editors = new Set<ShellWindow>();
 const companions = new Set<ShellWindow>();
 const listeners = new Set<(window: ShellWindow) => void>();
+const companionListeners = new Set<(window: ShellWindow) => void>();
 
 export function trackWindow(window: ShellWindow): void {
   editors.add(window);
@@ -15,6 +16,7 @@ export function trackWindow(window: ShellWindow): void {
 export function trackCompanionWindow(window: ShellWindow): void {
   companions.add(window);
   window.on('closed', () => companions.delete(window));
+  for (const tracked of companionListeners) tracked(window);
 }
 
 /** Called at once with the windows that are there, then with each new one. */
@@ -22,6 +24,13 @@ export function onWindowTracked(tracked: (window: ShellWindow) => void): Stop {
   for (const window of getTrackedWindows()) tracked(window);
   listeners.add(tracked);
   return () => listeners.delete(tracked);
+}
+
+/** The same for the windows that only listen. */
+export function onCompanionTracked(tracked: (window: ShellWindow) => void): Stop {
+  for (const window of getCompanionWindows()) tracked(window);
+  companionListeners.add(tracked);
+  return () => companionListeners.delete(tracked);
 }
 
 export const getTrackedWindows = () => [...editors].filter((window) => window.isOpen);

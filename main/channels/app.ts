@@ -1,7 +1,6 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { getPort } from '../daemon/daemonFiles';
-import { isRunning } from '../daemon/daemonManager';
+import { daemonManager } from '../daemon/daemonManager';
 import { hostHandle } from '../host';
 import { CLI_INSTALL_PATH, installCli } from '../installCli';
 import { relaunch } from '../quit';
@@ -29,5 +28,8 @@ export function registerAppChannels(): void {
   hostHandle('app:getVersion', () => appVersion());
   hostHandle('app:isPackaged', () => isPackaged());
   hostHandle('app:getHomeDir', () => homedir());
-  hostHandle('app:daemonInfo', async () => ({ port: getPort(), running: await isRunning() }));
+  hostHandle('app:daemonInfo', async () => ({
+    port: daemonManager.getPort(),
+    running: await daemonManager.isRunning(),
+  }));
 }

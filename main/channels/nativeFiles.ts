@@ -47,9 +47,9 @@ export function registerNativeFileHandlers(): void {
     const image = await currentShell()
       .system.readImage()
       .catch(() => undefined);
-    if (!image) return { success: false };
+    if (!image) return { success: false } as const;
     return saveImage(clipboardImageDir(), image.png).then(
-      (path) => ({ success: true, path }),
+      (path) => ({ success: true, path }) as const,
       (error) => failure(messageOf(error)),
     );
   });

@@ -1,4 +1,4 @@
-import { type Events, failure, type Result } from '@brenvik/shared-types';
+import { done, type Events, failure, type Result } from '@brenvik/shared-types';
 import { hostHandle } from '../host';
 import { getFocusedOrFirstWindow, sendToPage } from '../windowManager';
 
@@ -18,7 +18,7 @@ function pass<C extends keyof Events>(
   const window = getFocusedOrFirstWindow();
   if (!window) return failure('No active window');
   sendToPage(window, channel, ...args);
-  return { success: true };
+  return done;
 }
 
 export function registerRemoteRequests(): void {

@@ -5,7 +5,12 @@ import {
   saveProjectState,
   updateSettings,
 } from '@brenvik/host';
-import type { ChatSessionChanges, FullAppState, StoredProject } from '@brenvik/shared-types';
+import {
+  type ChatSessionChanges,
+  done,
+  type FullState,
+  type ProjectState,
+} from '@brenvik/shared-types';
 import { applyAppearanceMode, repaintWindowChrome } from '../frameColors';
 import { hostHandle } from '../host';
 import { handleSync } from '../pageChannels';
@@ -29,16 +34,16 @@ export function registerStateChannels(): void {
     repaintWindowChrome();
     broadcastToRenderers('settings:changed', loadSettings());
     refreshStateSync();
-    return { success: true };
+    return done;
   });
 
   // The last writes of a page that unloads: it waits for the answer, and false tells it that nothing was kept.
   handleSync('state:saveSync', (window, [state]) =>
-    isRecord(state) ? saveFullState(state as FullAppState, window) : false,
+    isRecord(state) ? saveFullState(state as FullState, window) : false,
   );
   handleSync('state:saveProjectSync', (_window, [path, state]) =>
     typeof path === 'string' && isRecord(state)
-      ? saveProjectState(path, state as StoredProject)
+      ? saveProjectState(path, state as ProjectState)
       : false,
   );
   handleSync('chat:saveSessionsSync', (_window, [path, changes]) =>

@@ -20,3 +20,11 @@ export function stopHost(): void {
   stopServices?.();
   stopServices = undefined;
 }
+
+/*
+ * Chat turns and voice sessions come with their own services. Until then nothing runs that quitting must wait for.
+ */
+export function beginHostShutdown(): void {}
+export async function drainChatTurns(_atMostMs: number): Promise<void> {}
+export function closeAllLiveSessions(): void {}
+export function scheduleChatStorageSweep(): void {}

@@ -2,6 +2,9 @@
 export type Failure = { readonly success: false; readonly error: string };
 export type Result<T extends object = object> = ({ readonly success: true } & T) | Failure;
 
+/** The answer of an act that has nothing to tell. */
+export const done = { success: true } as const;
+
 export function failure<Details extends object = object>(
   error: string,
   details?: Details,
