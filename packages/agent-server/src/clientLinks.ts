@@ -1,4 +1,10 @@
-import type { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
+import type {
+  HostClients,
+  HostEvent,
+  HostEvents,
+  HostMessages,
+  HostRouter,
+} from '@brenvik/host-core';
 import {
   type ClientMessage,
   type Hello,
@@ -24,9 +30,13 @@ interface Link {
   greeted?: Hello;
   /** "*" stands for every channel. */
   readonly channels: Set<string>;
+  /** Bytes that the client has not taken yet, and when it last took some. */
+  unread: number;
+  tookAt: number;
 }
 
-/** A client that reads nothing any more is cut off here; while it lives it comes back and asks anew. */
+/** Nobody waits for a client that has taken nothing for this long, and none may hold more memory than this. */
+const STUCK_MS = 3_000;
 const MAX_UNREAD_BYTES = 64 * 1024 * 1024;
 const GREETING_MS = 10_000;
 const DESKTOP_ONLY = 'desktopHost:';
@@ -48,7 +58,8 @@ export function startClientLinks(
 
   function serve(socket: WebSocket): void {
     lastNumber += 1;
-    const link: Link = { socket, clientId: `window:${lastNumber}`, channels: new Set() };
+    const clientId = `window:${lastNumber}`;
+    const link: Link = { socket, clientId, channels: new Set(), unread: 0, tookAt: 0 };
     links.set(link.clientId, link);
     const patience = setTimeout(() => socket.close(1002, 'No greeting came'), GREETING_MS);
     socket.on('close', () => {
@@ -115,7 +126,7 @@ export function startClientLinks(
     throw new Error(`"${channel}" is only for the desktop app.`);
   }
 
-  const stopEvents = events.subscribe(({ channel, args, target }) => {
+  function deliver({ channel, args, target }: HostEvent): void {
     // An event for many is written once.
     let text: Buffer | undefined;
     for (const link of target ? [links.get(target)] : links.values()) {
@@ -123,7 +134,15 @@ export function startClientLinks(
       text ??= encode({ type: 'event', channel, args });
       sendText(link, text);
     }
-  });
+  }
+
+  /** Floods slow down to the slowest client that still reads. */
+  function backlog(): number {
+    const now = performance.now();
+    const reading = [...links.values()].filter(({ tookAt }) => now - tookAt < STUCK_MS);
+    return Math.max(0, ...reading.map(({ unread }) => unread));
+  }
+  const stopEvents = events.subscribe(deliver, backlog);
 
   /** To one client, whatever it subscribed to. */
   function tell(clientId: string, channel: string, ...args: readonly unknown[]): void {
@@ -142,10 +161,20 @@ function closeAll(links: Iterable<Link>): void {
 const encode = (message: HostMessage) => Buffer.from(JSON.stringify(message));
 const send = (link: Link, message: HostMessage) => sendText(link, encode(message));
 
-function sendText({ socket }: Link, text: Buffer): void {
+function sendText(link: Link, text: Buffer): void {
+  const { socket } = link;
   if (socket.readyState !== socket.OPEN) return;
-  if (socket.bufferedAmount > MAX_UNREAD_BYTES) socket.terminate();
-  else socket.send(text, { binary: false });
+  if (link.unread > MAX_UNREAD_BYTES) {
+    // While it lives it comes back and asks anew.
+    socket.terminate();
+    return;
+  }
+  if (link.unread === 0) link.tookAt = performance.now();
+  link.unread += text.length;
+  socket.send(text, { binary: false }, () => {
+    link.unread -= text.length;
+    link.tookAt = performance.now();
+  });
 }
 
 const isText = (value: unknown) => typeof value === 'string';

@@ -1,0 +1,25 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+/** What the background service writes down of itself. It is read afresh at every use: the service may have restarted. */
+export function createDaemonFiles(stateDir: string, env: NodeJS.ProcessEnv) {
+  const read = (name: string) => {
+    try {
+      return readFileSync(join(stateDir, name), 'utf8').trim();
+    } catch {
+      return '';
+    }
+  };
+  return {
+    /** "" while there is none. */
+    getToken: () => read('daemon.token'),
+    getPort(): number {
+      const port = Number.parseInt(read('daemon.port'), 10);
+      return port > 0 && port < 65_536 ? port : env.BRENVIK_DEV === '1' ? 3947 : 3847;
+    },
+    getPid(): number | undefined {
+      const pid = Number.parseInt(read('daemon.pid'), 10);
+      return pid > 1 ? pid : undefined;
+    },
+  };
+}

@@ -1,0 +1,290 @@
+import { spawn } from 'node:child_process';
+import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { PRIVATE_FILE, PRIVATE_FOLDER, STATE_DIR } from '@brenvik/host';
+import { rootDir } from '../environment';
+import { appVersion } from '../version';
+import { createDaemonFiles } from './daemonFiles';
+import { createLaunchAgent, type LaunchConfig, type SignInOptions } from './launchAgent';
+import { runTool } from './runTool';
+import { isOurDaemon } from './serviceProcess';
+import { createWindowsTask } from './windowsTask';
+
+export interface DaemonHealth {
+  readonly pid: number;
+  readonly version?: string;
+}
+/** A service of another version that was left running, because work goes on in it. */
+export interface DaemonStale {
+  readonly running: string | null;
+  readonly app: string;
+}
+/** What the service says of itself, as far as the app reads it. */
+interface DaemonInfo {
+  readonly terminals?: number;
+  readonly agents?: number;
+  readonly hqBusy?: number;
+  readonly hostTurns?: number;
+}
+
+export interface DaemonOptions extends SignInOptions {
+  readonly appVersion: string;
+  readonly execPath: string;
+  readonly entry: string;
+}
+
+const ANSWER_MS = 3_000;
+const MAX_ATTEMPTS = 3;
+const MANAGED_KNOWN_MS = 5 * 60_000;
+
+/** Finds, starts, stops and restarts the background service of this state directory, and tells it from any other. */
+export function createDaemonManager(options: DaemonOptions) {
+  const { platform, env, stateDir, execPath, entry, run } = options;
+  const { getToken, getPort, getPid } = createDaemonFiles(stateDir, env);
+  const launchAgent = createLaunchAgent(options);
+  const windowsTask = createWindowsTask(options);
+  let startAttempts = 0;
+  let stale: DaemonStale | null = null;
+  let managed: { at: number; answer: boolean } | null = null;
+
+  const getBaseUrl = () => `http://127.0.0.1:${getPort()}`;
+  // A listener that is not ours could send us on to another place.
+  const askHealth = () =>
+    fetch(`${getBaseUrl()}/health`, { redirect: 'error', signal: AbortSignal.timeout(ANSWER_MS) });
+  const isOurs = (pid: number) => isOurDaemon(pid, { platform, env, execPath, run });
+
+  /** This state directory's own service, if it answers: what answers must be the process of our pid file. */
+  async function health(): Promise<DaemonHealth | null> {
+    try {
+      const response = await askHealth();
+      const answer = response.ok ? ((await response.json()) as DaemonHealth) : null;
+      const isSame = answer !== null && answer.pid === getPid();
+      return isSame && (await isOurs(answer.pid)) ? answer : null;
+    } catch {
+      return null;
+    }
+  }
+  const isRunning = async () => (await health()) !== null;
+  const portAnswers = () =>
+    askHealth().then(
+      () => true,
+      () => false,
+    );
+
+  async function waitForOurs(deadlineMs: number): Promise<boolean> {
+    for (const end = Date.now() + deadlineMs; Date.now() < end; await wait(250)) {
+      if (await isRunning()) return true;
+    }
+    return false;
+  }
+
+  /** A request with the token, which goes to our own service and to nobody else. */
+  async function fetchFromDaemon(path: string, init: RequestInit = {}): Promise<Response> {
+    if (!(await isRunning())) throw new Error("Brenvik's background service is not running.");
+    const headers = new Headers(init.headers);
+    const token = getToken();
+    if (token) headers.set('Authorization', `Bearer ${token}`);
+    return await fetch(`${getBaseUrl()}${path}`, { redirect: 'error', ...init, headers });
+  }
+
+  async function info(): Promise<DaemonInfo | null> {
+    try {
+      const response = await fetchFromDaemon('/info', { signal: AbortSignal.timeout(ANSWER_MS) });
+      return response.ok ? ((await response.json()) as DaemonInfo) : null;
+    } catch {
+      return null;
+    }
+  }
+
+  async function work() {
+    const told = await info();
+    if (!told) return null;
+    const { agents = 0, hqBusy = 0, hostTurns = 0 } = told;
+    return { agents, hqBusy, hostTurns };
+  }
+
+  /** Nothing runs that a restart would cut off. What cannot be told counts as busy. */
+  async function idle(): Promise<boolean> {
+    const told = await info();
+    if (!told) return false;
+    const { terminals = 1, agents = 1, hqBusy = 0, hostTurns = 0 } = told;
+    return terminals + agents + hqBusy + hostTurns === 0;
+  }
+
+  async function start(): Promise<void> {
+    const running = await health();
+    if (running) {
+      if (running.version === options.appVersion) {
+        stale = null;
+        return;
+      }
+      if (!(await idle())) {
+        stale = { running: running.version ?? null, app: options.appVersion };
+        return;
+      }
+      await stopRunning(running.pid);
+    }
+    stale = null;
+    if (!existsSync(entry)) return;
+    mkdirSync(join(stateDir, 'logs'), { recursive: true, mode: PRIVATE_FOLDER });
+    if ((await startAtSignIn()) || (await startDetached())) startAttempts = 0;
+  }
+
+  /** Through the system's own facility, which also starts the service the next time the user signs in. */
+  async function startAtSignIn(): Promise<boolean> {
+    if (env.BRENVIK_DAEMON_NO_LAUNCHD === '1') return false;
+    if (platform === 'darwin') {
+      const { installed, loaded } = await launchAgent.install(launchConfig());
+      if (!installed) return false;
+      if (!loaded || !(await isRunning())) await launchAgent.kickstart();
+      return await waitForOurs(7_000);
+    }
+    if (platform === 'win32') {
+      if (!(await windowsTask.install(launchConfig())).installed) return false;
+      windowsTask.kickstart();
+      return await waitForOurs(10_000);
+    }
+    return false;
+  }
+
+  async function startDetached(): Promise<boolean> {
+    while (startAttempts < MAX_ATTEMPTS) {
+      if (await isRunning()) return true;
+      startAttempts += 1;
+      try {
+        spawnDetached();
+      } catch {
+        // The next attempt tries again; after the last one the app goes on without a service.
+        continue;
+      }
+      if (await waitForOurs(5_000)) return true;
+    }
+    return false;
+  }
+
+  function spawnDetached(): void {
+    const { runnerPath, runnerEnv, serverEntry, workingDir } = launchConfig();
+    const logs = ['daemon.out.log', 'daemon.err.log'].map((name) =>
+      openSync(join(stateDir, 'logs', name), 'a', PRIVATE_FILE),
+    );
+    try {
+      const service = spawn(runnerPath, [serverEntry], {
+        detached: true,
+        stdio: ['ignore', ...logs],
+        // Not the folder in which the app was started: that one may be removed while the service runs.
+        cwd: workingDir,
+        env: { ...env, ...runnerEnv },
+        windowsHide: true,
+      });
+      service.on('error', () => {});
+      service.unref();
+    } finally {
+      for (const log of logs) closeSync(log);
+    }
+  }
+
+  const launchConfig = (): LaunchConfig => ({
+    runnerPath: execPath,
+    runnerEnv: nodeRunEnv(options.appVersion, env),
+    serverEntry: entry,
+    workingDir: dirname(entry),
+  });
+
+  /** Stops the service however it was started. A process that is not surely ours never gets a signal. */
+  async function stopRunning(pid?: number): Promise<void> {
+    const isThisDirs = pid !== undefined && pid === getPid();
+    if (launchAgent.isInstalled() && (await launchAgent.isLoaded())) {
+      // Profiles share the job: while another one's service answers, the job is that one's.
+      if (isThisDirs || !(await portAnswers())) await launchAgent.bootout();
+    }
+    if (pid === undefined || !(await isOurs(pid))) return;
+    if (platform === 'win32') await askToShutDown();
+    else signal(pid, 'SIGTERM');
+    if (await isGone(pid, 8_000)) return;
+    signal(pid, 'SIGKILL');
+    await isGone(pid, 1_000);
+  }
+
+  /** Windows knows no gentle signal; the service finishes its work when it is asked over its door. */
+  async function askToShutDown(): Promise<void> {
+    const request = { method: 'POST', signal: AbortSignal.timeout(ANSWER_MS) };
+    await fetchFromDaemon('/shutdown', request).catch(() => {});
+  }
+
+  async function stopIfRunning(): Promise<void> {
+    const running = await health();
+    if (running) await stopRunning(running.pid);
+  }
+
+  async function restart(): Promise<void> {
+    managed = null;
+    await stopRunning((await health())?.pid);
+    stale = null;
+    startAttempts = 0;
+    await start();
+  }
+
+  async function isManagedByLaunchAgent(): Promise<boolean> {
+    if (!managed || Date.now() - managed.at >= MANAGED_KNOWN_MS) {
+      const answer = launchAgent.isInstalled() && (await launchAgent.isLoaded());
+      managed = { at: Date.now(), answer };
+    }
+    return managed.answer;
+  }
+
+  return {
+    health,
+    isRunning,
+    work,
+    idle,
+    start,
+    stopIfRunning,
+    restart,
+    staleDaemon: () => stale,
+    isManagedByLaunchAgent,
+    getToken,
+    getPort,
+    getBaseUrl,
+    fetch: fetchFromDaemon,
+    launchAgent,
+    windowsTask,
+  };
+}
+export type DaemonManager = ReturnType<typeof createDaemonManager>;
+
+/** Started by the system, the service has a near-empty environment: without these it would look for another state. */
+function nodeRunEnv(version: string, env: NodeJS.ProcessEnv): Record<string, string> {
+  const names = ['BRENVIK_HOME', 'BRENVIK_STATE_DIR'];
+  if (env.BRENVIK_DEV === '1') names.push('BRENVIK_DEV', 'BRENVIK_PROFILE');
+  const passed = names.flatMap((name) => (env[name] ? [[name, env[name]] as const] : []));
+  return { BRENVIK_APP_VERSION: version, ...Object.fromEntries(passed) };
+}
+
+function signal(pid: number, name: NodeJS.Signals | 0): boolean {
+  try {
+    return process.kill(pid, name);
+  } catch {
+    return false;
+  }
+}
+
+async function isGone(pid: number, deadlineMs: number): Promise<boolean> {
+  for (const end = Date.now() + deadlineMs; Date.now() < end; await wait(200)) {
+    if (!signal(pid, 0)) return true;
+  }
+  return false;
+}
+
+export const daemonManager = createDaemonManager({
+  platform: process.platform,
+  env: process.env,
+  home: homedir(),
+  stateDir: STATE_DIR,
+  execPath: process.execPath,
+  // Only the app's own installation: a folder that it is started in could bring a script of its own.
+  entry: join(rootDir, 'packages/agent-server/dist/index.js'),
+  appVersion: appVersion(),
+  run: runTool,
+});

@@ -1,0 +1,113 @@
+import type { TerminalRecord } from '@brenvik/remote-protocol';
+import { failure, messageOf, type Result, type ServiceWork } from '@brenvik/shared-types';
+import { hostRunsInBackground } from '../host';
+import { appVersion } from '../version';
+import { type DaemonManager, daemonManager } from './daemonManager';
+import { type HostClient, hostClient } from './hostClient';
+
+interface UpgradeParts {
+  readonly client: Pick<HostClient, 'isConnected' | 'invoke' | 'once'>;
+  readonly manager: Pick<DaemonManager, 'staleDaemon' | 'work' | 'restart'>;
+  readonly hostRunsInBackground: () => boolean;
+  readonly appVersion: string;
+}
+
+const FIRST_CHECK_MS = 15_000;
+const CHECK_MS = 120_000;
+/** A terminal that printed this recently may be in use, even with nothing running in it: typing echoes. */
+const QUIET_MS = 120_000;
+const COME_BACK_MS = 30_000;
+
+/** Whether a restart would take something from the user: a command, or what is being typed. */
+export function isTerminalBusy({ hasShellChildren, lastActivityAt }: TerminalRecord, now: number) {
+  return hasShellChildren !== false || !lastActivityAt || lastActivityAt > now - QUIET_MS;
+}
+
+/** Brings the service onto the app's version as soon as nothing runs in it; every terminal comes back with a new shell. */
+export function createDaemonUpgrade({
+  client,
+  manager,
+  hostRunsInBackground: hostIsThere,
+  appVersion: version,
+}: UpgradeParts) {
+  let isRestarting = false;
+
+  async function listTerminals(): Promise<TerminalRecord[] | null> {
+    if (!client.isConnected()) return null;
+    const list = await client.invoke('term.list').catch(() => null);
+    return Array.isArray(list) ? list : null;
+  }
+
+  /** Null: it cannot be told, and counts as busy. */
+  async function daemonWork(): Promise<ServiceWork | null> {
+    const [terminals, work] = await Promise.all([listTerminals(), manager.work()]);
+    if (!terminals || !work) return null;
+    const now = Date.now();
+    return {
+      terminals: terminals
+        .filter((terminal) => isTerminalBusy(terminal, now))
+        .map(({ sessionId: id, lastCommand: command }) => (command ? { id, command } : { id })),
+      agents: work.agents,
+      company: work.hqBusy + work.hostTurns,
+    };
+  }
+
+  async function restartKeepingTerminals(): Promise<Result> {
+    if (isRestarting) return failure('The background service is already restarting.');
+    isRestarting = true;
+    try {
+      // A host in this process has its terminals here, where the restart does not reach them.
+      if (hostIsThere()) await client.invoke('desktopHost.prepareRestart');
+      const isBack = cameBack();
+      await manager.restart();
+      return (await isBack)
+        ? { success: true }
+        : failure('The background service did not come back.');
+    } catch (error) {
+      return failure(messageOf(error));
+    } finally {
+      isRestarting = false;
+    }
+  }
+
+  /** Asked before the restart, so that the connection that counts is the new service's. */
+  function cameBack(): Promise<boolean> {
+    return new Promise((answer) => {
+      const late = setTimeout(() => {
+        stop();
+        answer(false);
+      }, COME_BACK_MS);
+      const stop = client.once('connect', () => {
+        clearTimeout(late);
+        answer(true);
+      });
+    });
+  }
+
+  async function check(): Promise<void> {
+    const stale = manager.staleDaemon();
+    if (isRestarting || !stale) return;
+    const work = await daemonWork();
+    if (!work || work.terminals.length + work.agents + work.company > 0) return;
+    const old = stale.running ?? 'an older version';
+    console.log(`[daemon] on ${old} with nothing running in it: restarting onto ${version}`);
+    const answer = await restartKeepingTerminals();
+    if (!answer.success) {
+      console.warn(`[daemon] restart onto the new version failed: ${answer.error}`);
+    }
+  }
+
+  function keepDaemonCurrent(): void {
+    setTimeout(() => void check(), FIRST_CHECK_MS).unref();
+    setInterval(() => void check(), CHECK_MS).unref();
+  }
+
+  return { daemonWork, restartKeepingTerminals, keepDaemonCurrent };
+}
+
+export const daemonUpgrade = createDaemonUpgrade({
+  client: hostClient,
+  manager: daemonManager,
+  hostRunsInBackground,
+  appVersion: appVersion(),
+});

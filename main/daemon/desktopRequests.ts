@@ -1,0 +1,62 @@
+import type { Notice } from '@brenvik/host';
+import { desktopServices } from '../desktopServices';
+
+/** What the host may have done in the built-in browser. */
+const BROWSER_METHODS: ReadonlySet<string> = new Set([
+  'openPage',
+  'control',
+  'readPage',
+  'readNetwork',
+  'listCookies',
+  'clearSiteData',
+  'capturePage',
+  'clickText',
+  'typeInto',
+  'closePage',
+  'previewStatus',
+  'fence',
+  'settle',
+]);
+
+const textOr = (value: unknown, other: string) => String(value ?? other);
+const recordOf = (value: unknown) =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
+
+/** Runs what a host in the background service asks of this desktop; nothing beyond this list. */
+export async function runService(name: string, args: readonly unknown[]): Promise<unknown> {
+  const [first, second] = args;
+  if (name.startsWith('browser.')) {
+    const method = name.slice('browser.'.length);
+    if (!BROWSER_METHODS.has(method)) throw new Error(`Unknown browser call: ${method}`);
+    return await desktopServices.browser(method, args);
+  }
+  switch (name) {
+    case 'notify':
+      await desktopServices.notify(recordOf(first) as unknown as Notice);
+      return true;
+    case 'playSound':
+      return await desktopServices.playSound(textOr(first, 'default'));
+    case 'trashItem':
+      return await desktopServices.trashItem(textOr(first, ''));
+    case 'microphoneAccess':
+      return await desktopServices.microphoneAccess();
+    case 'readClipboard':
+      return await desktopServices.readClipboard();
+    case 'writeClipboard':
+      await desktopServices.writeClipboard(textOr(first, ''));
+      return true;
+    case 'captureEditor':
+      return await desktopServices.captureEditor();
+    case 'ptyLimitReached':
+      await desktopServices.ptyLimitReached();
+      return true;
+    case 'telemetry':
+      desktopServices.track(textOr(first, ''), recordOf(second));
+      return true;
+    case 'feedEvent':
+      desktopServices.feedEvent(recordOf(first));
+      return true;
+    default:
+      throw new Error(`Unknown service: ${name}`);
+  }
+}

@@ -1,0 +1,233 @@
+import { messageOf, type Stop } from '@brenvik/shared-types';
+import WebSocket from 'ws';
+import { daemonManager } from './daemonManager';
+
+/** Where the background service is, and whether it is ours. Asked afresh at every attempt. */
+export interface ServiceAddress {
+  getPort(): number;
+  getToken(): string;
+  /** Null: whatever listens there is not the service of this state directory, and gets no token. */
+  health(): Promise<object | null>;
+}
+
+type Listener = (payload?: unknown) => void;
+interface PendingCall {
+  readonly resolve: (result: unknown) => void;
+  readonly reject: (error: Error) => void;
+  readonly deadline: NodeJS.Timeout;
+}
+
+export const RECONNECT_MIN_MS = 250;
+export const RECONNECT_MAX_MS = 5_000;
+export const HANDSHAKE_MS = 10_000;
+const INVOKE_TIMEOUT_MS = 15_000;
+const CONNECT_TIMEOUT_MS = 3_000;
+
+/**
+ * The one control connection of this process to the background service. It comes back by itself after every drop, so
+ * whoever must redo work then listens to "connect".
+ */
+export class HostClient {
+  private socket: WebSocket | undefined;
+  /** The attempt under way, from its start until its socket closes. */
+  private attempt: object | undefined;
+  private isWanted = false;
+  private nextId = 1;
+  private readonly pending = new Map<number, PendingCall>();
+  private reconnect: NodeJS.Timeout | undefined;
+  private reconnectDelayMs = RECONNECT_MIN_MS;
+  private readonly listeners = new Map<string, Set<Listener>>();
+
+  constructor(private readonly service: ServiceAddress) {}
+
+  start(): void {
+    if (this.isWanted) return;
+    this.isWanted = true;
+    void this.open();
+  }
+
+  stop(): void {
+    this.isWanted = false;
+    this.attempt = undefined;
+    clearTimeout(this.reconnect);
+    this.reconnect = undefined;
+    this.socket?.close();
+    this.socket = undefined;
+    this.failPending('HostClient stopped');
+  }
+
+  isConnected(): boolean {
+    return this.socket?.readyState === WebSocket.OPEN;
+  }
+
+  invoke(channel: string, ...args: readonly unknown[]): Promise<unknown> {
+    return this.invokeTimed(channel, INVOKE_TIMEOUT_MS, ...args);
+  }
+
+  async invokeTimed(
+    channel: string,
+    deadlineMs: number,
+    ...args: readonly unknown[]
+  ): Promise<unknown> {
+    const { socket } = this;
+    if (!socket || !this.isConnected()) throw new Error('Daemon host channel not connected');
+    const id = this.nextId;
+    this.nextId += 1;
+    return await new Promise((resolve, reject) => {
+      const fail = (text: string) => this.take(id)?.reject(new Error(text));
+      const deadline = setTimeout(() => fail(`Daemon invoke timeout: ${channel}`), deadlineMs);
+      this.pending.set(id, { resolve, reject, deadline });
+      try {
+        socket.send(JSON.stringify({ type: 'invoke', id, channel, args }));
+      } catch (error) {
+        fail(messageOf(error));
+      }
+    });
+  }
+
+  async waitForConnect(deadlineMs = CONNECT_TIMEOUT_MS): Promise<boolean> {
+    if (this.isConnected()) return true;
+    return await new Promise((answer) => {
+      const end = (connected: boolean) => {
+        clearTimeout(deadline);
+        stop();
+        answer(connected);
+      };
+      const deadline = setTimeout(() => end(false), deadlineMs);
+      const stop = this.on('connect', () => end(true));
+    });
+  }
+
+  /** "connect", "disconnect", or the name of an event of the service. */
+  on(name: string, listener: Listener): Stop {
+    const known = this.listeners.get(name) ?? new Set();
+    this.listeners.set(name, known.add(listener));
+    return () => known.delete(listener);
+  }
+
+  once(name: string, listener: Listener): Stop {
+    const stop = this.on(name, (payload) => {
+      stop();
+      listener(payload);
+    });
+    return stop;
+  }
+
+  private emit(name: string, payload?: unknown): void {
+    for (const listener of [...(this.listeners.get(name) ?? [])]) listener(payload);
+  }
+
+  private async open(): Promise<void> {
+    if (this.attempt || !this.isWanted) return;
+    const attempt = {};
+    this.attempt = attempt;
+    const isOurs = this.service.getToken() !== '' && (await this.service.health()) !== null;
+    if (this.attempt !== attempt) return;
+    const socket = isOurs && this.connect();
+    if (socket) this.listen(socket);
+    else this.retry();
+  }
+
+  private connect(): WebSocket | undefined {
+    // Read after the check: a service that started meanwhile has written new ones.
+    const address = `ws://127.0.0.1:${this.service.getPort()}/host`;
+    const headers = { Authorization: `Bearer ${this.service.getToken()}` };
+    try {
+      return new WebSocket(address, { headers, handshakeTimeout: HANDSHAKE_MS });
+    } catch {
+      return undefined;
+    }
+  }
+
+  private listen(socket: WebSocket): void {
+    this.socket = socket;
+    socket.on('open', () => {
+      this.reconnectDelayMs = RECONNECT_MIN_MS;
+      this.emit('connect');
+    });
+    socket.on('message', (data, isBinary) => {
+      if (isBinary) this.takeFrame(data as Buffer);
+      else this.takeText(String(data));
+    });
+    // A close follows every error and says all there is to do.
+    socket.on('error', () => {});
+    socket.on('close', () => {
+      const isCurrent = this.socket === socket;
+      if (isCurrent) {
+        this.socket = undefined;
+        this.failPending('Daemon host channel closed');
+      }
+      this.emit('disconnect');
+      if (isCurrent) this.retry();
+    });
+  }
+
+  private retry(): void {
+    this.attempt = undefined;
+    if (!this.isWanted || this.reconnect) return;
+    this.reconnect = setTimeout(() => {
+      this.reconnect = undefined;
+      void this.open();
+    }, this.reconnectDelayMs);
+    this.reconnectDelayMs = Math.min(this.reconnectDelayMs * 2, RECONNECT_MAX_MS);
+  }
+
+  private take(id: number): PendingCall | undefined {
+    const call = this.pending.get(id);
+    this.pending.delete(id);
+    clearTimeout(call?.deadline);
+    return call;
+  }
+
+  private failPending(text: string): void {
+    for (const id of [...this.pending.keys()]) this.take(id)?.reject(new Error(text));
+  }
+
+  private takeText(text: string): void {
+    const { type, id, ok, result, error, channel, payload } = readRecord(text);
+    if (type === 'response' && typeof id === 'number') {
+      const call = this.take(id);
+      if (ok === true) call?.resolve(result);
+      else
+        call?.reject(
+          new Error(typeof error === 'string' && error ? error : 'Daemon invoke failed'),
+        );
+    } else if (type === 'event' && typeof channel === 'string') {
+      this.emit(channel, payload);
+    }
+  }
+
+  private takeFrame(bytes: Buffer): void {
+    const frame = readSessionFrame(bytes);
+    if (frame) this.emit(frame.channel, { sessionId: frame.sessionId, data: frame.data });
+  }
+}
+
+export const hostClient = new HostClient(daemonManager);
+
+/** An empty record for whatever is no JSON object. */
+export function readRecord(text: string): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
+  } catch {
+    return {};
+  }
+}
+
+const SESSION_DATA = 0x01;
+
+/** Bytes of one session: the kind, then channel and session id, each behind its length, then the data. */
+export function readSessionFrame(bytes: Buffer) {
+  if (bytes[0] !== SESSION_DATA) return undefined;
+  const channel = readName(bytes, 1);
+  const session = channel && readName(bytes, channel.end);
+  if (!session) return undefined;
+  return { channel: channel.name, sessionId: session.name, data: bytes.subarray(session.end) };
+}
+
+function readName(bytes: Buffer, start: number) {
+  if (start + 4 > bytes.length) return undefined;
+  const end = start + 4 + bytes.readUInt32BE(start);
+  return end > bytes.length ? undefined : { name: bytes.toString('utf8', start + 4, end), end };
+}

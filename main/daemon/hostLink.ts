@@ -1,0 +1,178 @@
+import type { DesktopHostConfig } from '@brenvik/remote-protocol';
+import { IPC, knownChannels, messageOf } from '@brenvik/shared-types';
+import type { ShellWindow } from '@brenvik/shell/contract';
+import { clipboardImageDir } from '../clipboardImages';
+import { desktopServices } from '../desktopServices';
+import { hostRouter, runHostInApp, windowContext } from '../host';
+import { focusedCapabilities } from '../menu/menuState';
+import { handle, isHandled, isListenedOn, listen, removeHandler } from '../pageChannels';
+import { relayIfRemoteOn } from '../standIns';
+import { appVersion } from '../version';
+import { getTrackedWindows, onCompanionTracked, onWindowTracked } from '../windowManager';
+import { daemonManager } from './daemonManager';
+import { runService } from './desktopRequests';
+import { hostClient } from './hostClient';
+import { type LinkRoad, MovedToApp, WindowLink } from './windowLink';
+
+const SERVICE_WAIT_MS = 30_000;
+const PORT_WAIT_MS = 5_000;
+const FOCUS_REPORT_MS = 3_000;
+
+/** By the window's id; a page inside a window has no link of its own. */
+const links = new Map<number, WindowLink>();
+/** The channels that this process passes on because nobody here answers them. */
+const forwarded = new Set<string>();
+const portWaiters = new Set<() => void>();
+let hostPort: number | undefined;
+let hasFallenBack = false;
+let focusTimer: NodeJS.Timeout | undefined;
+
+const road: LinkRoad = {
+  service: daemonManager,
+  hostPort: () => hostPort,
+  hasFallenBack: () => hasFallenBack,
+  runService,
+  version: appVersion(),
+};
+
+/**
+ * Ties every window to the host in the background service. Called once, after everything that this process answers
+ * itself is registered: the rest is forwarded. When the service never comes, `startInApp` starts the host here.
+ */
+export function connectToBackgroundHost(startInApp: () => void): void {
+  installForwarding();
+  onWindowTracked(linkEditor);
+  onCompanionTracked((window) => linkWindow(window, false));
+  focusTimer = setInterval(reportFocused, FOCUS_REPORT_MS).unref();
+  hostClient.on('connect', () => void startHostInDaemon());
+  void decide(startInApp);
+}
+
+async function decide(startInApp: () => void): Promise<void> {
+  if ((await hostClient.waitForConnect(SERVICE_WAIT_MS)) && (await startHostInDaemon())) return;
+  if (await whenPort(PORT_WAIT_MS)) return;
+  fallBack(startInApp);
+}
+
+function installForwarding(): void {
+  const own = new Set(hostRouter.channels());
+  for (const channel of knownChannels) {
+    if (own.has(channel)) continue;
+    if (!isHandled(channel)) {
+      handle(channel, (window, args) => forward(window, channel, args));
+      forwarded.add(channel);
+    }
+    // Which chat a window shows matters to the host as well as here.
+    if (!isListenedOn(channel) || channel === IPC.chatRuntime.visible) {
+      listen(channel, (window, args) => links.get(window.id)?.send(channel, args));
+    }
+  }
+  hostRouter.onRegister((channel) => forwarded.delete(channel));
+}
+
+async function forward(window: ShellWindow, channel: string, args: unknown[]): Promise<unknown> {
+  const answerHere = () => hostRouter.invoke(windowContext(window), channel, args);
+  if (hasFallenBack) return await answerHere();
+  const link = links.get(window.id);
+  if (!link) throw new Error("Brenvik's background service is not connected yet");
+  try {
+    return await link.invoke(channel, args);
+  } catch (error) {
+    if (error instanceof MovedToApp) return await answerHere();
+    throw error;
+  }
+}
+
+function linkWindow(window: ShellWindow, isEditor: boolean): WindowLink {
+  const known = links.get(window.id);
+  if (known) return known;
+  const link = new WindowLink(window, isEditor, road);
+  links.set(window.id, link);
+  window.on('closed', () => {
+    links.delete(window.id);
+    link.close();
+  });
+  return link;
+}
+
+function linkEditor(window: ShellWindow): void {
+  const link = linkWindow(window, true);
+  for (const change of ['focus', 'blur', 'minimized', 'restored'] as const) {
+    window.on(change, () => link.reportPresence());
+  }
+  window.on('focus', () => void reportFocused());
+}
+
+/** Tells the host which commands can run now, and what the built-in browser shows. */
+async function reportFocused(): Promise<void> {
+  const editor = getTrackedWindows().find(({ id }) => links.has(id));
+  const link = editor ? links.get(editor.id) : links.values().next().value;
+  if (!link) return;
+  const preview = await desktopServices.browser('previewStatus', []).catch(() => null);
+  link.send(IPC.desktopHost.focusedCapabilities, [
+    { capabilities: focusedCapabilities(), preview },
+  ]);
+}
+
+async function startHostInDaemon(): Promise<boolean> {
+  if (hasFallenBack) return false;
+  const config: DesktopHostConfig = {
+    clipboardImageDir: clipboardImageDir(),
+    locale: desktopServices.locale(),
+    version: appVersion(),
+  };
+  try {
+    const answer = (await hostClient.invoke('desktopHost.start', config)) as { port?: unknown };
+    if (hasFallenBack) {
+      stopHostInDaemon();
+      return false;
+    }
+    if (typeof answer?.port !== 'number') return false;
+    const isNew = answer.port !== hostPort;
+    hostPort = answer.port;
+    for (const woken of portWaiters) woken();
+    if (isNew) for (const link of links.values()) link.retarget();
+    return true;
+  } catch (error) {
+    console.warn(`[host] the background service did not start the host: ${messageOf(error)}`);
+    return false;
+  }
+}
+
+function whenPort(deadlineMs: number): Promise<boolean> {
+  if (hostPort !== undefined) return Promise.resolve(true);
+  return new Promise((answer) => {
+    const end = (isKnown: boolean) => {
+      clearTimeout(late);
+      portWaiters.delete(woken);
+      answer(isKnown);
+    };
+    const woken = () => end(true);
+    const late = setTimeout(() => end(false), deadlineMs);
+    portWaiters.add(woken);
+  });
+}
+
+/** Two hosts must never write the same state: the service's stays down wherever one runs here. */
+export function stopHostInDaemon(): void {
+  hostClient.invoke('desktopHost.stop').catch(() => {
+    // It is sent again at the next connection.
+  });
+}
+
+function fallBack(startInApp: () => void): void {
+  console.warn(
+    "[host] Brenvik's background service is not answering: running the host in the app for this session",
+  );
+  hasFallenBack = true;
+  clearInterval(focusTimer);
+  if (hostClient.isConnected()) stopHostInDaemon();
+  runHostInApp();
+  // The host takes its channels over before the links let go of the requests that wait on them.
+  startInApp();
+  for (const link of links.values()) link.close();
+  links.clear();
+  for (const channel of forwarded) removeHandler(channel);
+  forwarded.clear();
+  relayIfRemoteOn();
+}

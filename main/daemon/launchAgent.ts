@@ -1,0 +1,137 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { messageOf } from '@brenvik/shared-types';
+import type { RunTool } from './runTool';
+
+/** How the system starts the service. */
+export interface LaunchConfig {
+  readonly runnerPath: string;
+  readonly runnerEnv: Readonly<Record<string, string>>;
+  readonly serverEntry: string;
+  readonly workingDir: string;
+}
+
+export interface SignInOptions {
+  readonly platform: NodeJS.Platform;
+  readonly env: NodeJS.ProcessEnv;
+  readonly home: string;
+  readonly stateDir: string;
+  readonly run: RunTool;
+}
+
+const LAUNCHCTL = '/bin/launchctl';
+const SEARCH_PATH = '/opt/homebrew/bin:/usr/local/bin:/usr/bin:/bin:/usr/sbin:/sbin';
+
+/** A job is known by its label alone, so a developer's instance has its own and leaves the installed one running. */
+export const launchLabel = (env: NodeJS.ProcessEnv) =>
+  env.BRENVIK_DEV === '1' ? 'com.brenvik.daemon.dev' : 'com.brenvik.daemon';
+
+const escapeXml = (text: string) =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+const string = (text: string) => `<string>${escapeXml(text)}</string>`;
+
+/** The same configuration always gives the same text: it is compared with the file to see what has changed. */
+export function launchPropertyList(
+  { runnerPath, runnerEnv, serverEntry, workingDir }: LaunchConfig,
+  { env, home, stateDir }: Pick<SignInOptions, 'env' | 'home' | 'stateDir'>,
+): string {
+  const variables = Object.entries({ PATH: SEARCH_PATH, HOME: home, ...runnerEnv });
+  const log = (name: string) => string(join(stateDir, 'logs', name));
+  return `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+  <key>Label</key>
+  ${string(launchLabel(env))}
+  <key>ProgramArguments</key>
+  <array>
+    ${string(runnerPath)}
+    ${string(serverEntry)}
+  </array>
+  <key>WorkingDirectory</key>
+  ${string(workingDir)}
+  <key>EnvironmentVariables</key>
+  <dict>
+${variables.map(([name, value]) => `    <key>${escapeXml(name)}</key>\n    ${string(value)}`).join('\n')}
+  </dict>
+  <key>RunAtLoad</key>
+  <true/>
+  <key>KeepAlive</key>
+  <dict>
+    <key>Crashed</key>
+    <true/>
+  </dict>
+  <key>ProcessType</key>
+  <string>Interactive</string>
+  <key>StandardOutPath</key>
+  ${log('daemon.out.log')}
+  <key>StandardErrorPath</key>
+  ${log('daemon.err.log')}
+</dict>
+</plist>
+`;
+}
+
+/** macOS starts the service at sign-in, and again after a crash. On other systems nothing here does anything. */
+export function createLaunchAgent(options: SignInOptions, userId = process.getuid?.() ?? 0) {
+  const { platform, env, home, stateDir, run } = options;
+  const isMac = platform === 'darwin';
+  const label = launchLabel(env);
+  const file = join(home, 'Library/LaunchAgents', `${label}.plist`);
+  const domain = `gui/${userId}`;
+  const job = `${domain}/${label}`;
+
+  const isInstalled = () => isMac && existsSync(file);
+  const isLoaded = async () =>
+    isMac && (await run(LAUNCHCTL, ['list', label]).catch(() => '')).includes(label);
+  /** Ends the service in order and forgets the job until it is installed again. */
+  async function bootout(): Promise<void> {
+    // A job that is not loaded fails, and is as gone as we want it.
+    if (isMac) await run(LAUNCHCTL, ['bootout', job]).catch(() => {});
+  }
+  async function kickstart(): Promise<void> {
+    // The caller sees by the service itself whether it came.
+    if (isMac) await run(LAUNCHCTL, ['kickstart', '-k', job]).catch(() => {});
+  }
+
+  async function install(config: LaunchConfig) {
+    if (!isMac) return { installed: false, loaded: false, error: 'Only supported on macOS' };
+    const text = launchPropertyList(config, options);
+    const isNew = readText(file) !== text;
+    try {
+      if (isNew) {
+        mkdirSync(dirname(file), { recursive: true });
+        writeFileSync(file, text);
+      }
+    } catch (error) {
+      const failed = `Failed to write plist: ${messageOf(error)}`;
+      return { installed: false, loaded: false, error: failed };
+    }
+    mkdirSync(join(stateDir, 'logs'), { recursive: true });
+    if (isNew || !(await isLoaded())) {
+      await bootout();
+      try {
+        await run(LAUNCHCTL, ['bootstrap', domain, file]);
+      } catch (error) {
+        const failed = `launchctl bootstrap failed: ${messageOf(error)}`;
+        return { installed: true, loaded: false, error: failed };
+      }
+    }
+    return { installed: true, loaded: await isLoaded() };
+  }
+
+  async function uninstall(): Promise<void> {
+    await bootout();
+    if (isMac) rmSync(file, { force: true });
+  }
+
+  return { isInstalled, isLoaded, bootout, kickstart, install, uninstall };
+}
+
+function readText(file: string): string | undefined {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return undefined;
+  }
+}

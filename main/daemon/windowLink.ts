@@ -1,0 +1,224 @@
+import { type HostMessage, PROTOCOL_VERSION, requestTimeoutMs } from '@brenvik/remote-protocol';
+import { IPC, messageOf } from '@brenvik/shared-types';
+import WebSocket from 'ws';
+import {
+  HANDSHAKE_MS,
+  RECONNECT_MAX_MS,
+  RECONNECT_MIN_MS,
+  readRecord,
+  type ServiceAddress,
+} from './hostClient';
+
+/** Longer than the whole start of service and host: whoever asked early is answered by the host that comes. */
+export const READY_TIMEOUT_MS = 45_000;
+const MAX_QUEUED = 200;
+
+/** The host moved into this process while a request waited: the caller answers it here. No page sees this. */
+export class MovedToApp extends Error {
+  constructor() {
+    super('The host runs in the app now');
+  }
+}
+
+/** What a link needs of its window. */
+export interface LinkedWindow {
+  readonly isFocused: boolean;
+  readonly isVisible: boolean;
+  readonly isOpen: boolean;
+  send(channel: string, ...args: unknown[]): void;
+}
+
+export interface LinkRoad {
+  readonly service: Pick<ServiceAddress, 'getToken' | 'health'>;
+  /** The port of the host's endpoint, as soon as the service has told it. */
+  readonly hostPort: () => number | undefined;
+  readonly hasFallenBack: () => boolean;
+  readonly runService: (name: string, args: readonly unknown[]) => Promise<unknown>;
+  readonly version: string;
+}
+
+interface PendingRequest {
+  readonly resolve: (result: unknown) => void;
+  readonly reject: (error: Error) => void;
+  readonly deadline: NodeJS.Timeout;
+}
+
+/** What an editor window can do for the host; a companion window only listens. */
+const CAPABILITIES = ['ui', 'screen', 'browser', 'voice', 'desktop'];
+
+/** One window's own connection to the host in the background service. */
+export class WindowLink {
+  private socket: WebSocket | undefined;
+  private isConnecting = false;
+  private isUp = false;
+  private isClosed = false;
+  private sequence = 0;
+  private delayMs = RECONNECT_MIN_MS;
+  private readonly pending = new Map<string, PendingRequest>();
+  private readonly waiting = new Set<() => void>();
+  private queued: { channel: string; args: readonly unknown[] }[] = [];
+
+  constructor(
+    private readonly window: LinkedWindow,
+    readonly isEditor: boolean,
+    private readonly road: LinkRoad,
+  ) {
+    void this.connect();
+  }
+
+  async invoke(channel: string, args: readonly unknown[]): Promise<unknown> {
+    await this.ready();
+    this.sequence += 1;
+    const id = `w${this.sequence}`;
+    return await new Promise((resolve, reject) => {
+      const late = () =>
+        this.take(id)?.reject(new Error(`Request timeout for channel "${channel}"`));
+      const deadline = setTimeout(late, requestTimeoutMs(channel));
+      this.pending.set(id, { resolve, reject, deadline });
+      this.write({ id, type: 'invoke', channel, args });
+    });
+  }
+
+  /** Nobody waits for these: what is too much while the link is down is lost rather than late. */
+  send(channel: string, args: readonly unknown[]): void {
+    if (this.isUp) this.write({ type: 'send', channel, args });
+    else if (!this.isClosed && this.queued.length < MAX_QUEUED) this.queued.push({ channel, args });
+  }
+
+  /** The host has another port now. */
+  retarget(): void {
+    if (this.socket) this.socket.terminate();
+    else void this.connect();
+  }
+
+  close(): void {
+    this.isClosed = true;
+    this.queued = [];
+    this.socket?.close();
+    this.wake();
+  }
+
+  /** Where the user's attention is, for the host to decide what is worth a notice. */
+  reportPresence(): void {
+    if (!this.isEditor || !this.window.isOpen) return;
+    const { isFocused: focused, isVisible: visible } = this.window;
+    this.invoke(IPC.clients.setPresence, [{ focused, visible }]).catch(() => {
+      // The next one comes with the next change, or when the link is back.
+    });
+  }
+
+  private async connect(): Promise<void> {
+    if (this.isClosed || this.socket || this.isConnecting || !this.road.hostPort()) return;
+    this.isConnecting = true;
+    // The token goes to our own service, never to whatever took over its port.
+    const isOurs = (await this.road.service.health()) !== null;
+    this.isConnecting = false;
+    if (this.isClosed) return;
+    if (!isOurs) {
+      this.connectLater();
+      return;
+    }
+    const headers = { Authorization: `Bearer ${this.road.service.getToken()}` };
+    const address = `ws://127.0.0.1:${this.road.hostPort()}/client`;
+    const socket = new WebSocket(address, { headers, handshakeTimeout: HANDSHAKE_MS });
+    this.socket = socket;
+    socket.on('open', () => this.opened());
+    socket.on('message', (data, isBinary) => {
+      if (!isBinary) this.hear(readRecord(String(data)));
+    });
+    socket.on('error', () => {});
+    socket.on('close', () => this.lost());
+  }
+
+  private opened(): void {
+    this.delayMs = RECONNECT_MIN_MS;
+    this.write({
+      type: 'hello',
+      protocolVersion: PROTOCOL_VERSION,
+      client: { kind: 'desktop', version: this.road.version },
+      capabilities: this.isEditor ? CAPABILITIES : [],
+    });
+    this.write({ type: 'subscribe', channel: '*' });
+    this.isUp = true;
+    for (const { channel, args } of this.queued) this.write({ type: 'send', channel, args });
+    this.queued = [];
+    this.wake();
+    this.reportPresence();
+  }
+
+  private lost(): void {
+    this.socket = undefined;
+    this.isUp = false;
+    for (const id of [...this.pending.keys()]) {
+      this.take(id)?.reject(new Error("The connection to Brenvik's background service was lost"));
+    }
+    if (!this.isClosed) this.connectLater();
+  }
+
+  private connectLater(): void {
+    setTimeout(() => void this.connect(), this.delayMs).unref();
+    this.delayMs = Math.min(this.delayMs * 2, RECONNECT_MAX_MS);
+  }
+
+  private async ready(): Promise<void> {
+    if (this.isUp) return;
+    if (!this.hasMoved()) await this.untilWoken();
+    if (this.hasMoved()) throw new MovedToApp();
+  }
+  private readonly hasMoved = () => this.isClosed || this.road.hasFallenBack();
+
+  private untilWoken(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const woken = () => {
+        clearTimeout(patience);
+        this.waiting.delete(woken);
+        resolve();
+      };
+      const patience = setTimeout(() => {
+        this.waiting.delete(woken);
+        reject(new Error("Brenvik's background service is not answering"));
+      }, READY_TIMEOUT_MS);
+      this.waiting.add(woken);
+    });
+  }
+
+  private wake(): void {
+    for (const woken of [...this.waiting]) woken();
+  }
+
+  private write(message: object): void {
+    this.socket?.send(JSON.stringify(message));
+  }
+
+  private take(id: string): PendingRequest | undefined {
+    const request = this.pending.get(id);
+    this.pending.delete(id);
+    clearTimeout(request?.deadline);
+    return request;
+  }
+
+  private hear(message: Record<string, unknown> | HostMessage): void {
+    const { type, id, channel, args, result, error } = message as Record<string, unknown>;
+    if (type === 'response' && typeof id === 'string') {
+      const request = this.take(id);
+      if (typeof error === 'string' && error) request?.reject(new Error(error));
+      else request?.resolve(result);
+    } else if (type === 'event' && typeof channel === 'string') {
+      const list = Array.isArray(args) ? args : [];
+      if (channel === IPC.desktopHost.service) void this.serve(list[0]);
+      else if (this.window.isOpen) this.window.send(channel, ...list);
+    }
+  }
+
+  /** The host asks for what only the desktop can do. */
+  private async serve(request: unknown): Promise<void> {
+    const { id, name, args } = (request ?? {}) as Record<string, unknown>;
+    if (typeof id !== 'string' || typeof name !== 'string') return;
+    const answer = await this.road.runService(name, Array.isArray(args) ? args : []).then(
+      (value) => ({ value }),
+      (error) => ({ error: messageOf(error) }),
+    );
+    // A host that is gone has no use for the answer.
+    await this.invoke(IPC.desktopHost.serviceResult, [id, answer]).catch(() => {});
+  }
+}
