@@ -7,6 +7,7 @@ import { startWatcher } from './files/startWatcher';
 import type { HostCore, StartService } from './hostCore';
 import { startProjects } from './projects/startProjects';
 import { startWorkspaces } from './projects/startWorkspaces';
+import { startSearch } from './search/startSearch';
 import { startSecrets } from './state/startSecrets';
 import { startSettings } from './state/startSettings';
 import { startState } from './state/startState';
@@ -23,6 +24,7 @@ const SERVICES: readonly StartService[] = [
   startFiles,
   startProjectCache,
   startWatcher,
+  startSearch,
 ];
 
 export function startServices(core: HostCore): Stop {

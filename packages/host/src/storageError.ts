@@ -18,7 +18,7 @@ const REASONS: readonly (readonly [RegExp, (path: string) => string])[] = [
 ];
 
 export function errorCodeOf(thrown: unknown): string {
-  const code = thrown instanceof Error && 'code' in thrown ? thrown.code : undefined;
+  const code = thrown && typeof thrown === 'object' && 'code' in thrown ? thrown.code : undefined;
   return typeof code === 'string' ? code : '';
 }
 
