@@ -11,6 +11,7 @@ import { startSearch } from './search/startSearch';
 import { startSecrets } from './state/startSecrets';
 import { startSettings } from './state/startSettings';
 import { startState } from './state/startState';
+import { startTerminals } from './terminal/startTerminals';
 
 /** Later ones may ask the earlier ones; the stops run the other way round. */
 const SERVICES: readonly StartService[] = [
@@ -25,6 +26,7 @@ const SERVICES: readonly StartService[] = [
   startProjectCache,
   startWatcher,
   startSearch,
+  startTerminals,
 ];
 
 export function startServices(core: HostCore): Stop {

@@ -1,0 +1,195 @@
+import type { TerminalSize } from '@brenvik/shared-types';
+import { Unicode11Addon } from '@xterm/addon-unicode11';
+import headless, { type IMarker, type Terminal } from '@xterm/headless';
+import { rowsInUse, rowsText, stateText } from './screenText';
+
+export const HISTORY_LINES = 10_000;
+/** Read at one go, in characters: a few milliseconds, in which no key of another terminal is heard. */
+const PIECE = 64 * 1024;
+/** From here on it pays to look for text that nobody will see. */
+const FLOOD = 1024 * 1024;
+const ROWS_AT_ONCE = 200;
+const MARKED_COMMANDS = 300;
+
+interface Mark {
+  readonly line: IMarker;
+  text: string;
+}
+type Step = string | TerminalSize | (() => boolean);
+
+/** Screens take turns, so that any number of floods costs the rest of the process one piece at a time. */
+const waiting = new Set<Screen>();
+let reading = false;
+
+async function readInTurns(): Promise<void> {
+  if (reading) return;
+  reading = true;
+  for (const screen of waiting) {
+    waiting.delete(screen);
+    if (await screen.readOn()) waiting.add(screen);
+    await new Promise(setImmediate);
+  }
+  reading = false;
+}
+
+/**
+ * The part of a flood that has scrolled out of sight and out of the history before anyone could look. Only plain lines
+ * may go: anything else changes how the rest looks.
+ */
+export function hiddenLength(text: string, keptLines: number): number {
+  let end = text.length;
+  for (let line = 0; line < keptLines && end > 0; line += 1)
+    end = text.lastIndexOf('\r\n', end - 1);
+  if (end <= 0) return 0;
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones that only move on in a line
+  const special = text.slice(0, end).search(/[^\x07-\x0d\x20-\x7e\xa0-\uffff]/);
+  return special < 0 ? end : 0;
+}
+
+/** Knows what a terminal shows, its modes and its history, by reading along. */
+export class Screen {
+  private readonly terminal: Terminal;
+  private readonly steps: Step[] = [];
+  private readonly marks: Mark[] = [];
+  /** Characters that are not read yet. */
+  unread = 0;
+
+  /** `answer` gets what programs ask a terminal: its kind, where its cursor is. */
+  constructor(size: TerminalSize, answer: (data: string) => void) {
+    this.terminal = new headless.Terminal({
+      ...size,
+      scrollback: HISTORY_LINES,
+      allowProposedApi: true,
+      logLevel: 'off',
+    });
+    this.terminal.loadAddon(new Unicode11Addon());
+    this.terminal.unicode.activeVersion = '11';
+    this.terminal.onData(answer);
+    this.terminal.parser.registerOscHandler(133, (body) => this.keepMark(body));
+  }
+
+  /** A program draws the whole screen: an editor, a pager. */
+  get isFilled(): boolean {
+    return this.terminal.buffer.active.type === 'alternate';
+  }
+
+  write(text: string): void {
+    this.unread += text.length;
+    this.add(text);
+  }
+
+  resize(size: TerminalSize): void {
+    this.add(size);
+  }
+
+  /** Ends when everything written so far is on the screen. */
+  settled(): Promise<void> {
+    return new Promise((resolve) => {
+      this.add(() => {
+        resolve();
+        return true;
+      });
+    });
+  }
+
+  /** The last lines with anything on them. */
+  async lastLines(count: number): Promise<string[]> {
+    await this.settled();
+    const buffer = this.terminal.buffer.active;
+    const lines: string[] = [];
+    for (let row = buffer.length - 1; row >= 0 && lines.length < count; row -= 1) {
+      const text = buffer.getLine(row)?.translateToString(true).trimEnd();
+      if (text) lines.unshift(text);
+    }
+    return lines;
+  }
+
+  /**
+   * What brings any terminal to this very state, once everything written so far is read. What is written meanwhile
+   * waits, so the pieces fit together.
+   */
+  capture(): Promise<string[]> {
+    return new Promise((resolve) => {
+      const pieces = ['\x1bc'];
+      let row = 0;
+      this.add(() => {
+        const buffer = this.terminal.buffer.normal;
+        const end = Math.min(row + ROWS_AT_ONCE, rowsInUse(buffer));
+        pieces.push(rowsText(buffer, row, end, this.marksByRow()));
+        row = end;
+        if (row < rowsInUse(buffer)) return false;
+        pieces.push(stateText(this.terminal));
+        resolve(pieces);
+        return true;
+      });
+    });
+  }
+
+  dispose(): void {
+    // In its turn: a terminal that is closed while it reads never says that it has read.
+    this.steps.length = 0;
+    this.add(() => {
+      this.terminal.dispose();
+      return true;
+    });
+  }
+
+  /** One piece of the work that waits; true while there is more. */
+  async readOn(): Promise<boolean> {
+    const [step] = this.steps;
+    if (typeof step === 'string') {
+      const text = this.takeText();
+      await new Promise<void>((resolve) => this.terminal.write(text, resolve));
+      this.unread -= text.length;
+    } else if (typeof step === 'function') {
+      if (step()) this.steps.shift();
+    } else if (step) {
+      this.steps.shift();
+      this.terminal.resize(Math.max(2, step.cols), step.rows);
+    }
+    return this.steps.length > 0;
+  }
+
+  private add(step: Step): void {
+    this.steps.push(step);
+    waiting.add(this);
+    void readInTurns();
+  }
+
+  private takeText(): string {
+    let text = '';
+    const enough = this.unread > FLOOD ? Number.POSITIVE_INFINITY : PIECE;
+    while (typeof this.steps[0] === 'string' && text.length < enough) text += this.steps.shift();
+    if (text.length > FLOOD) {
+      const hidden = hiddenLength(text, HISTORY_LINES + this.terminal.rows);
+      this.unread -= hidden;
+      text = text.slice(hidden);
+    }
+    if (text.length > PIECE) {
+      this.steps.unshift(text.slice(PIECE));
+      text = text.slice(0, PIECE);
+    }
+    return text;
+  }
+
+  private keepMark(body: string): boolean {
+    if (!/^[CED]/.test(body) || this.terminal.buffer.active.type === 'alternate') return true;
+    const text = `\x1b]133;${body}\x07`;
+    const last = this.marks.at(-1);
+    const { baseY, cursorY } = this.terminal.buffer.normal;
+    if (last && last.line.line === baseY + cursorY) last.text += text;
+    else {
+      const line = this.terminal.registerMarker(0);
+      if (line) this.marks.push({ line, text });
+      // A command leaves two marks.
+      if (this.marks.length > 2 * MARKED_COMMANDS) this.marks.shift()?.line.dispose();
+    }
+    return true;
+  }
+
+  private marksByRow(): ReadonlyMap<number, string> {
+    const gone = this.marks.findLastIndex(({ line }) => line.isDisposed);
+    this.marks.splice(0, gone + 1);
+    return new Map(this.marks.map(({ line, text }) => [line.line, text]));
+  }
+}

@@ -1,0 +1,106 @@
+import type { TerminalInfo, TerminalSize } from '@brenvik/shared-types';
+import type { IPty } from 'node-pty';
+import type { HostCore } from '../hostCore';
+import { endShell } from './endProcesses';
+import { OutputFlow } from './outputFlow';
+import { OutputLog } from './outputLog';
+import { isAlive, type ProcessRow } from './processes';
+import { Screen } from './screen';
+import { ShellWatch } from './shellWatch';
+
+/** What may lie unsent with a client, or unread before the screen, until the shell has to wait. */
+const MOST_WITH_CLIENTS = 1024 * 1024;
+const MOST_UNREAD = 4 * 1024 * 1024;
+const LOOK_AGAIN_MS = 5;
+
+/** One shell with its screen. It lives until its process has ended, whoever looks at it. */
+export class Session {
+  readonly log = new OutputLog();
+  readonly screen: Screen;
+  readonly watch: ShellWatch;
+  pinned = false;
+  private readonly flow = new OutputFlow((text) => this.send(text));
+  private readonly dataChannel: `terminal:data:${string}`;
+  private paused: NodeJS.Timeout | undefined;
+
+  constructor(
+    private readonly core: HostCore,
+    readonly info: TerminalInfo,
+    public size: TerminalSize,
+    private readonly pty: IPty,
+    ended: (exitCode: number) => void,
+  ) {
+    this.dataChannel = `terminal:data:${info.id}`;
+    this.screen = new Screen(size, (answer) => {
+      // With a window open its own terminal answers; two answers would end up as typed text.
+      if (core.clients.list().length === 0) pty.write(answer);
+    });
+    this.watch = new ShellWatch(core, info.id, pty.pid, this.screen);
+    pty.onData((text) => {
+      this.flow.add(text);
+      this.slowDown();
+    });
+    pty.onExit(({ exitCode, signal }) => {
+      void this.flow.finish().then(() => {
+        clearInterval(this.paused);
+        this.watch.end();
+        this.screen.dispose();
+        ended(exitCode || (signal ? 128 + signal : 0));
+      });
+    });
+  }
+
+  get pid(): number {
+    return this.pty.pid;
+  }
+
+  write(data: string): void {
+    this.watch.typed(data);
+    this.pty.write(data);
+  }
+
+  resize(size: TerminalSize): void {
+    this.size = size;
+    this.pty.resize(size.cols, size.rows);
+    this.flow.flush();
+    this.screen.resize(size);
+  }
+
+  /** Gives one client the screen as it stands; what is printed meanwhile follows right after it, for everyone. */
+  show(clientId: string): Promise<void> {
+    return this.flow.hold(async () => {
+      for (const piece of await this.screen.capture()) {
+        this.core.events.emitTo(clientId, this.dataChannel, piece);
+      }
+    });
+  }
+
+  end(rows?: ProcessRow[]): void {
+    endShell(this.pty.pid, rows);
+  }
+
+  private send(text: string): void {
+    this.log.add(text);
+    this.screen.write(text);
+    this.core.events.emit(this.dataChannel, text);
+    this.watch.heard(text);
+  }
+
+  private isFlooding(): boolean {
+    const unread = this.screen.unread + this.flow.length;
+    return unread > MOST_UNREAD || this.core.events.backlog() > MOST_WITH_CLIENTS;
+  }
+
+  /** The program waits for whoever is slowest, as it would before a real terminal. */
+  private slowDown(): void {
+    if (this.paused || !this.isFlooding()) return;
+    this.pty.pause();
+    this.paused = setInterval(() => {
+      // What a shell printed last is read even then: its terminal is taken down soon after its end.
+      if (this.isFlooding() && isAlive(this.pty.pid)) return;
+      clearInterval(this.paused);
+      this.paused = undefined;
+      this.pty.resume();
+    }, LOOK_AGAIN_MS);
+  }
+}

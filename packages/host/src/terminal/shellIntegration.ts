@@ -1,0 +1,134 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { PRIVATE_FILE, PRIVATE_FOLDER } from '../writeFileWhole';
+
+/*
+ * The shells print a mark before the prompt (A), after it (B), when a command begins (C, then E with its text) and
+ * when it ends (D with its exit code). Each script is loaded by a road of its own that leaves the user's files, their
+ * order and the shell's options as they are.
+ */
+
+/** A login bash in POSIX mode reads only the file that ENV names, so this one does what bash would have done. */
+const BASH = `
+set +o posix
+shopt -u inherit_errexit 2>/dev/null
+if [ -n "$BRENVIK_ENV" ]; then ENV=$BRENVIK_ENV; else unset ENV; fi
+unset BRENVIK_ENV
+[ "$HISTFILE" = "$HOME/.sh_history" ] && HISTFILE=$HOME/.bash_history
+
+[ -r /etc/profile ] && . /etc/profile
+if [ -r "$HOME/.bash_profile" ]; then . "$HOME/.bash_profile"
+elif [ -r "$HOME/.bash_login" ]; then . "$HOME/.bash_login"
+elif [ -r "$HOME/.profile" ]; then . "$HOME/.profile"
+fi
+
+__brenvik_begins() {
+  local text
+  text=$(HISTTIMEFORMAT= builtin history 1)
+  text="\${text#*[0-9]  }"
+  text="\${text//[[:cntrl:]]/ }"
+  builtin printf '\\e]133;C\\a\\e]133;E;%s\\a' "\${text:0:400}"
+}
+__brenvik_ended() {
+  builtin printf '\\e]133;D;%s\\a\\e]133;A\\a' "$?"
+}
+__brenvik_prompt() {
+  [[ $PS1 == *'133;B'* ]] || PS1="$PS1"'\\[\\e]133;B\\a\\]'
+  [[ $PS0 == *__brenvik_begins* ]] || PS0="$PS0"'$(__brenvik_begins)'
+}
+if [[ $(declare -p PROMPT_COMMAND 2>/dev/null) == 'declare -a'* ]]; then
+  PROMPT_COMMAND=(__brenvik_ended "\${PROMPT_COMMAND[@]}" __brenvik_prompt)
+else
+  PROMPT_COMMAND="__brenvik_ended\${PROMPT_COMMAND:+$'\\n'$PROMPT_COMMAND}"$'\\n'__brenvik_prompt
+fi
+`;
+
+/** Read in place of the user's own .zshenv, before all other files; from then on zsh finds the user's by itself. */
+const ZSH = `
+if [[ -n "$BRENVIK_ZDOTDIR" ]]; then export ZDOTDIR="$BRENVIK_ZDOTDIR"; else unset ZDOTDIR; fi
+unset BRENVIK_ZDOTDIR
+
+if [[ -o interactive ]]; then
+  __brenvik_begins() {
+    emulate -L zsh
+    local text="\${\${1:-$3}//[[:cntrl:]]/ }"
+    builtin printf '\\e]133;C\\a\\e]133;E;%s\\a' "\${text[1,400]}"
+  }
+  __brenvik_ended() {
+    builtin printf '\\e]133;D;%s\\a\\e]133;A\\a' "$?"
+    emulate -L zsh
+    # A prompt that is built anew each time is built before the last function runs.
+    if [[ \${precmd_functions[-1]} != __brenvik_prompt ]]; then
+      precmd_functions=(\${precmd_functions:#__brenvik_prompt} __brenvik_prompt)
+    fi
+  }
+  __brenvik_prompt() {
+    emulate -L zsh
+    [[ $PS1 == *'133;B'* ]] || PS1+=$'%{\\e]133;B\\a%}'
+  }
+  typeset -ga precmd_functions preexec_functions
+  precmd_functions+=(__brenvik_ended __brenvik_prompt)
+  preexec_functions+=(__brenvik_begins)
+fi
+[[ -r "\${ZDOTDIR:-$HOME}/.zshenv" ]] && . "\${ZDOTDIR:-$HOME}/.zshenv"
+`;
+
+/** fish knows no place after a prompt but the prompt itself, which users save with "funcsave": so no mark B. */
+const FISH = `
+function __brenvik_begins --on-event fish_preexec
+  set -l text (string replace -ra '[[:cntrl:]]' ' ' -- $argv[1] | string join ' ' | string sub -l 400)
+  printf '\\e]133;C\\a\\e]133;E;%s\\a' "$text"
+end
+function __brenvik_ended --on-event fish_postexec
+  printf '\\e]133;D;%s\\a' $status
+end
+function __brenvik_prompt --on-event fish_prompt
+  printf '\\e]133;A\\a'
+end
+`;
+
+const FILES = { 'bash/env.bash': BASH, 'zsh/.zshenv': ZSH, 'fish/marks.fish': FISH };
+
+export interface ShellStart {
+  readonly args: readonly string[];
+  readonly env: Readonly<Record<string, string | undefined>>;
+}
+
+/** Puts the scripts into the state folder, where shells that run for weeks still find them after an update. */
+export function writeIntegrationScripts(stateDir: string): string {
+  const folder = join(stateDir, 'shell-integration');
+  for (const [name, text] of Object.entries(FILES)) {
+    const path = join(folder, name);
+    mkdirSync(dirname(path), { recursive: true, mode: PRIVATE_FOLDER });
+    if (readIfThere(path) !== text) writeFileSync(path, text, { mode: PRIVATE_FILE });
+  }
+  return folder;
+}
+
+function readIfThere(path: string): string | undefined {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return undefined;
+  }
+}
+
+/** How to start a login shell so that it prints the marks; any other shell starts plainly. */
+export function startWithMarks(shell: string, folder: string, env: NodeJS.ProcessEnv): ShellStart {
+  const name = basename(shell);
+  // The bash that comes with macOS is too old: it neither reads ENV here nor knows PS0.
+  if (name === 'bash' && !(process.platform === 'darwin' && shell === '/bin/bash')) {
+    const marks = { ENV: join(folder, 'bash/env.bash'), BRENVIK_ENV: env.ENV };
+    return { args: ['--posix', '--login'], env: marks };
+  }
+  if (name === 'zsh') {
+    const marks = { ZDOTDIR: join(folder, 'zsh'), BRENVIK_ZDOTDIR: env.ZDOTDIR };
+    return { args: ['--login'], env: marks };
+  }
+  if (name === 'fish') {
+    // Newer ones print marks of their own, without the command's text: one set is enough.
+    const script = `source '${join(folder, 'fish/marks.fish').replace(/['\\]/g, '\\$&')}'`;
+    return { args: ['--login', '--features=no-mark-prompt', '--init-command', script], env: {} };
+  }
+  return { args: process.platform === 'win32' ? [] : ['-l'], env: {} };
+}

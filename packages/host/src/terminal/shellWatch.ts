@@ -1,0 +1,166 @@
+import type { HostCore } from '../hostCore';
+import { recordFeedEvent } from '../recordFeedEvent';
+import { agentToolOf, taskOfTitle } from './agentTools';
+import { foregroundCommands, runsSomething, workingFolder } from './processes';
+import { isOnlyReport, questionIn } from './question';
+import type { Screen } from './screen';
+import { type ShellSignal, ShellSignals } from './shellSignals';
+
+/** Silence after which a shell counts as having stopped printing. */
+const QUIET_MS = 1000;
+/** An agent that printed this long and then fell silent has given an answer. */
+const REPLY_MS = 3000;
+const LINES_OF_A_QUESTION = 14;
+
+interface Running {
+  readonly startedAt: number;
+  readonly cwd: Promise<string | undefined>;
+  command?: string;
+  announced?: true;
+  tool?: string;
+}
+
+/**
+ * Follows one shell by its output and tells three things apart: a command runs (busy), something prints (activity),
+ * somebody has to answer (waiting). Without output no timer runs.
+ */
+export class ShellWatch {
+  lastOutputAt = Date.now();
+  lastCommand = '';
+  taskTitle: string | undefined;
+  private readonly signals = new ShellSignals();
+  private marksSeen = false;
+  private running: Running | undefined;
+  private printingSince: number | undefined;
+  private waiting = false;
+  private quiet: NodeJS.Timeout | undefined;
+
+  constructor(
+    private readonly core: HostCore,
+    private readonly id: string,
+    private readonly shell: number,
+    private readonly screen: Screen,
+  ) {}
+
+  heard(text: string): void {
+    this.lastOutputAt = Date.now();
+    if (this.printingSince === undefined) {
+      this.printingSince = this.lastOutputAt;
+      this.core.events.emit('terminal:activity', { id: this.id, active: true });
+    }
+    this.setWaiting(undefined);
+    for (const signal of this.signals.read(text)) this.take(signal);
+    // The command's text follows its start at once; a shell that tells none is busy all the same.
+    this.announceStart();
+    this.quiet ??= setTimeout(() => this.listenOn(), QUIET_MS);
+  }
+
+  typed(input: string): void {
+    if (!isOnlyReport(input)) this.setWaiting(undefined);
+  }
+
+  isBusy(): boolean {
+    return this.marksSeen ? this.running !== undefined : runsSomething(this.shell);
+  }
+
+  /** The agent tool in front, if any. */
+  program(): string | undefined {
+    if (this.running?.tool) return this.running.tool;
+    const tool = foregroundCommands(this.shell).map(agentToolOf).find(Boolean);
+    if (this.running && tool) this.running.tool = tool;
+    return tool;
+  }
+
+  end(): void {
+    clearTimeout(this.quiet);
+    this.setWaiting(undefined);
+    if (this.printingSince !== undefined) {
+      this.core.events.emit('terminal:activity', { id: this.id, active: false });
+    }
+    if (this.running) this.commandEnded(undefined);
+  }
+
+  private take(signal: ShellSignal): void {
+    if (signal.kind === 'title') {
+      this.takeTitle(signal.text);
+      return;
+    }
+    this.marksSeen = true;
+    if (signal.kind === 'ended') {
+      this.announceStart();
+      this.commandEnded(signal.exitCode);
+    } else if (signal.kind === 'started') {
+      this.running = { startedAt: Date.now(), cwd: workingFolder(this.shell) };
+    } else if (this.running && !this.running.announced) {
+      this.running.command = signal.text;
+      this.lastCommand = signal.text;
+    }
+  }
+
+  private announceStart(): void {
+    const { running, id, core } = this;
+    if (!running || running.announced) return;
+    running.announced = true;
+    const { startedAt, command } = running;
+    core.events.emit('terminal:busy', { id, busy: true, startedAt, ...(command && { command }) });
+    void this.tell('command-started', running);
+  }
+
+  private commandEnded(exitCode: number | undefined): void {
+    const { running, id, core } = this;
+    if (!running) return;
+    this.running = undefined;
+    core.events.emit('terminal:busy', { id, busy: false });
+    const durationMs = Date.now() - running.startedAt;
+    if (running.tool) void this.tell('agent-finished', running, { durationMs });
+    else void this.tell('command-finished', running, { durationMs, exitCode });
+  }
+
+  private takeTitle(text: string): void {
+    // Shells set titles as well; only an agent names a task.
+    const tool = this.running && this.program();
+    const title = tool && taskOfTitle(text, tool);
+    if (!title || title === this.taskTitle) return;
+    this.taskTitle = title;
+    this.core.events.emit('terminal:taskTitle', { id: this.id, title });
+  }
+
+  private listenOn(): void {
+    const silentMs = Date.now() - this.lastOutputAt;
+    if (silentMs < QUIET_MS) {
+      this.quiet = setTimeout(() => this.listenOn(), QUIET_MS - silentMs);
+      return;
+    }
+    this.quiet = undefined;
+    const printedMs = this.lastOutputAt - (this.printingSince ?? this.lastOutputAt);
+    this.printingSince = undefined;
+    this.core.events.emit('terminal:activity', { id: this.id, active: false });
+    if (this.isBusy()) void this.readScreen(printedMs);
+  }
+
+  private async readScreen(printedMs: number): Promise<void> {
+    const { lastOutputAt, running } = this;
+    const lines = await this.screen.lastLines(LINES_OF_A_QUESTION);
+    if (lastOutputAt !== this.lastOutputAt || running !== this.running) return;
+    const tool = this.program();
+    // An editor's text may end in any question; an agent fills the screen and still means the user.
+    const question = tool || !this.screen.isFilled ? questionIn(lines) : undefined;
+    const preview = lines.join('\n').slice(-400);
+    if (question) this.setWaiting(question);
+    else if (tool && printedMs >= REPLY_MS) void this.tell('agent-replied', running, { preview });
+  }
+
+  private setWaiting(question: string | undefined): void {
+    if (!question && !this.waiting) return;
+    this.waiting = question !== undefined;
+    const told = { id: this.id, waiting: this.waiting, ...(question && { question }) };
+    this.core.events.emit('terminal:waiting', told);
+    if (question) void this.tell('terminal-waiting', this.running, { question });
+  }
+
+  private async tell(kind: string, running: Running | undefined, details: object = {}) {
+    const cwd = await running?.cwd;
+    const told = { terminalId: this.id, command: running?.command, cwd, ...details };
+    recordFeedEvent(this.core, kind, told);
+  }
+}

@@ -1,0 +1,57 @@
+import { accessSync, constants, statSync } from 'node:fs';
+import { basename, isAbsolute } from 'node:path';
+import { failure, messageOf, type Result, type TerminalSize } from '@brenvik/shared-types';
+import { type IPty, spawn } from 'node-pty';
+import type { HostCore } from '../hostCore';
+import { inheritedEnvironment, terminalEnvironment, userShell } from './shellEnvironment';
+import { startWithMarks, writeIntegrationScripts } from './shellIntegration';
+
+type Started = Result<{ readonly pty: IPty }>;
+
+function isFolder(path: string): boolean {
+  return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
+}
+
+/** The system only says that a shell did not start, so the reasons that a user can mend are looked at first. */
+function hindrance(shell: string, cwd: string): string | undefined {
+  if (!isFolder(cwd)) return `The folder "${cwd}" does not exist.`;
+  try {
+    accessSync(cwd, constants.X_OK);
+  } catch {
+    return `Brenvik may not open the folder "${cwd}".`;
+  }
+  try {
+    if (isAbsolute(shell)) accessSync(shell, constants.X_OK);
+  } catch {
+    return `The shell "${shell}" cannot be started. Choose another login shell for your user.`;
+  }
+  return undefined;
+}
+
+/** The user's login shell in a terminal of its own. */
+export async function startShell(
+  { stateDir, desktop }: HostCore,
+  cwd: string,
+  size: TerminalSize,
+): Promise<Started> {
+  const shell = userShell();
+  const hindered = hindrance(shell, cwd);
+  if (hindered) return failure(hindered);
+  const env = terminalEnvironment(inheritedEnvironment(), desktop.locale());
+  const start = startWithMarks(shell, writeIntegrationScripts(stateDir), env);
+  const given = Object.entries({ ...env, ...start.env }).filter(([, value]) => value !== undefined);
+  const open = () =>
+    spawn(shell, [...start.args], { ...size, cwd, env: Object.fromEntries(given) });
+  try {
+    return { success: true, pty: open() };
+  } catch {
+    // Folder and shell are fine: what is missing is a terminal. The user may be able to raise the system's limit.
+    await desktop.ptyLimitReached();
+  }
+  try {
+    return { success: true, pty: open() };
+  } catch (error) {
+    const reason = 'The system has no terminal left for it; close some and try again.';
+    return failure(`${basename(shell)} did not start. ${reason} (${messageOf(error)})`);
+  }
+}
