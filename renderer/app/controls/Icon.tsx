@@ -68,20 +68,26 @@ import {
 import { classes } from './classes';
 
 const Stop = createLucideIcon('stop', [
-  ['rect', { x: 7, y: 7, width: 10, height: 10, rx: 1.5, style: { fill: 'currentColor' } }],
+  [
+    'rect',
+    { key: 'a', x: 7, y: 7, width: 10, height: 10, rx: 1.5, style: { fill: 'currentColor' } },
+  ],
 ]);
 const Memory = createLucideIcon('memory', [
-  ['circle', { cx: 6, cy: 7, r: 2.3 }],
-  ['circle', { cx: 18, cy: 8.5, r: 2.3 }],
-  ['circle', { cx: 11, cy: 18, r: 2.3 }],
-  ['path', { d: 'm8.3 7.3 7.4.9M7 9.1l3.1 6.8M16.7 10.4l-4.3 5.7' }],
+  ['circle', { key: 'b', cx: 6, cy: 7, r: 2.3 }],
+  ['circle', { key: 'c', cx: 18, cy: 8.5, r: 2.3 }],
+  ['circle', { key: 'd', cx: 11, cy: 18, r: 2.3 }],
+  ['path', { key: 'e', d: 'm8.3 7.3 7.4.9M7 9.1l3.1 6.8M16.7 10.4l-4.3 5.7' }],
 ]);
 const Windows = createLucideIcon('windows', [
-  ['rect', { x: 3.5, y: 8, width: 12, height: 11, rx: 2 }],
-  ['path', { d: 'M8 8V6.5a2 2 0 0 1 2-2h8.5a2 2 0 0 1 2 2V13a2 2 0 0 1-2 2h-3' }],
+  ['rect', { key: 'f', x: 3.5, y: 8, width: 12, height: 11, rx: 2 }],
+  ['path', { key: 'g', d: 'M8 8V6.5a2 2 0 0 1 2-2h8.5a2 2 0 0 1 2 2V13a2 2 0 0 1-2 2h-3' }],
 ]);
 const Turn = createLucideIcon('turn', [
-  ['path', { d: 'M4 12a8 8 0 0 1 13.7-5.6L20 8.7M20 4v4.7h-4.7M8 16l4 2.3 4-2.3M12 18.3V13' }],
+  [
+    'path',
+    { key: 'h', d: 'M4 12a8 8 0 0 1 13.7-5.6L20 8.7M20 4v4.7h-4.7M8 16l4 2.3 4-2.3M12 18.3V13' },
+  ],
 ]);
 
 /** The same icon for the same thing everywhere. What only one feature draws, it imports from lucide-react. */

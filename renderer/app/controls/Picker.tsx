@@ -67,14 +67,11 @@ export function Picker({
     >
       <Combobox.Trigger
         aria-label={chosen ? `${label}: ${chosen.label}` : label}
-        className={trigger ? undefined : 'input picker'}
+        className={trigger ? undefined : 'input picker cut'}
         render={trigger}
       >
         {trigger ? undefined : (
-          <>
-            <span className={chosen ? 'cut' : 'cut faint'}>{chosen?.label ?? placeholder}</span>
-            <Icon name="down" />
-          </>
+          <span className={chosen ? undefined : 'faint'}>{chosen?.label ?? placeholder}</span>
         )}
       </Combobox.Trigger>
       <Combobox.Portal>

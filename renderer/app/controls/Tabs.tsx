@@ -45,7 +45,13 @@ export function Tabs({ label, tabs, selected, onSelect, onClose }: TabsProps) {
   );
 
   useEffect(() => {
-    strip.current?.children[chosen]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    const frame = strip.current;
+    const tab = frame?.children[chosen];
+    if (!frame || !(tab instanceof HTMLElement)) return;
+    // Not scrollIntoView: it would scroll the page as well.
+    const start = tab.offsetLeft - frame.offsetLeft;
+    const end = start + tab.offsetWidth - frame.clientWidth;
+    frame.scrollLeft = Math.min(Math.max(frame.scrollLeft, end), start);
   }, [chosen]);
 
   // A list of tabs may own nothing but tabs, and the crosses stand between them. So where there are
