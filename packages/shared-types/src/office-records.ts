@@ -1,0 +1,287 @@
+import type { AgentModelRef } from './hq-roles';
+
+/** Times are milliseconds; a reader may count all times of a log from an origin of its own. */
+
+export type AgentPhase =
+  | 'idle'
+  | 'queued'
+  | 'waking'
+  | 'thinking'
+  | 'reading'
+  | 'editing'
+  | 'running-cmd'
+  | 'waiting-approval'
+  | 'asking'
+  | 'handing-off'
+  | 'meeting'
+  | 'done'
+  | 'failed'
+  | 'paused';
+
+export type TicketStage =
+  | 'intake'
+  | 'planning'
+  | 'ready'
+  | 'in-progress'
+  | 'in-review'
+  | 'changes-requested'
+  | 'in-qa'
+  | 'qa-failed'
+  | 'awaiting-approval'
+  | 'done'
+  | 'declined'
+  | 'stopped';
+
+export type RecordScope = 'tickets' | 'inbox';
+
+export interface RecordRef {
+  readonly scope: RecordScope;
+  readonly id: string;
+}
+
+export interface CrewAttachment {
+  readonly kind: string;
+  readonly ref: string;
+}
+
+export interface CrewMessage {
+  readonly id: string;
+  /** "user", "system" or an agent id. */
+  readonly from: string;
+  /** "user", "all" or an agent id. */
+  readonly to: string;
+  readonly kind: 'message' | 'ask' | 'answer' | 'handoff' | 'claim' | 'status';
+  /** Markdown. */
+  readonly body: string;
+  /** A remark to the user that opens no conversation. */
+  readonly aside?: boolean;
+  readonly ticketId?: string;
+  /** A project's crew runs under "crew-" and the project id. */
+  readonly crewRunId?: string;
+  readonly attachments?: readonly CrewAttachment[];
+  readonly ts: number;
+}
+
+export interface TicketFile {
+  readonly path: string;
+  readonly added: number;
+  readonly removed: number;
+}
+
+export interface InboxIdea {
+  readonly id: string;
+  readonly title: string;
+  readonly detail: string;
+}
+
+export interface InboxAttachment {
+  /** Relative; may hold folders separated by "/". */
+  readonly name: string;
+  readonly path: string;
+  readonly bytes: number;
+}
+
+export interface InboxItem {
+  /**
+   * Begins with what the item is: "inbox-hire-", "inbox-fire-", "inbox-staff-", "inbox-duties-",
+   * "inbox-space-" or "inbox-auto-"; else "inbox-" and a ticket id, with "-r2" for a second round.
+   */
+  readonly id: string;
+  readonly kind: 'patch' | 'question' | 'review' | 'report';
+  readonly agentId: string;
+  readonly projectId?: string;
+  readonly title: string;
+  /** The question, a patch's unified diff, or else Markdown. */
+  readonly body: string;
+  readonly summary?: string;
+  readonly files?: readonly TicketFile[];
+  /** The task a report answers, so that the user can have it done again. */
+  readonly task?: { readonly title: string; readonly description: string };
+  readonly ideas?: readonly InboxIdea[];
+  readonly attachments?: readonly InboxAttachment[];
+}
+
+export type InboxDecision = 'applied' | 'declined' | 'changes';
+
+/** A decision that could not be applied, and the files that kept it from that. */
+export interface UnappliedItem {
+  readonly error: string;
+  readonly files: readonly unknown[];
+}
+
+export interface TicketRef {
+  readonly id: string;
+  /** What the user sees; a part's key begins with its parent's key and a point. */
+  readonly key: string;
+  readonly title: string;
+  readonly description?: string;
+  readonly projectId: string;
+  /** Set on a part, absent on a top-level ticket. */
+  readonly parentId?: string;
+  /** The area of work it needs. */
+  readonly specialty?: string;
+}
+
+export interface TicketTests {
+  /** Absent when the checks did not run; `note` then says why. */
+  readonly command?: string;
+  readonly ok?: boolean;
+  readonly output?: string;
+  readonly note?: string;
+}
+
+export interface TicketReview {
+  /** "approve", "skipped", or another word that asks for changes. */
+  readonly verdict: string;
+  readonly by?: string;
+  /** When the review was skipped, the first one says why. */
+  readonly comments?: readonly string[];
+  readonly reviewedOn?: AgentModelRef;
+}
+
+export interface TicketQa {
+  /** "pass", "skipped", or another word that tells of a failure. */
+  readonly verdict: string;
+  readonly by?: string;
+  readonly note?: string;
+  /** What could not be tried. */
+  readonly unverified?: string;
+  readonly checks?: readonly { readonly command: string; readonly ok: boolean }[];
+  readonly projectChecks?: 'reused' | 'rerun';
+  readonly app?: {
+    readonly started?: boolean;
+    readonly actions?: { readonly clicked: number; readonly typed: number };
+    readonly screenshots?: readonly string[];
+  };
+}
+
+export interface TicketSignOff {
+  readonly verdict: string;
+  readonly by?: string;
+  readonly notes?: readonly string[];
+}
+
+export interface TicketDetail {
+  readonly files?: readonly TicketFile[];
+  /** A unified diff. */
+  readonly patch?: string;
+  /** The branch and the folder that hold the unapproved work. */
+  readonly branch?: string;
+  readonly worktree?: string;
+  /** The commit the work started from. */
+  readonly base?: string;
+  readonly tests?: TicketTests;
+  readonly review?: TicketReview;
+  readonly qa?: TicketQa;
+  /** The lead's word on a whole ticket. */
+  readonly signOff?: TicketSignOff;
+  readonly urgent?: boolean;
+  readonly lead?: string;
+  /** The inbox item that carries the change. */
+  readonly inboxItemId?: string;
+}
+
+export interface TicketHistoryEntry {
+  readonly ts: number;
+  readonly stage: TicketStage;
+  /** "user", "system" or an agent id. */
+  readonly actor: string;
+  readonly note?: string;
+}
+
+export interface OfficeTicket {
+  readonly ref: TicketRef;
+  readonly stage: TicketStage;
+  /** How often it went to "changes-requested" and to "qa-failed". */
+  readonly reviewRounds: number;
+  readonly qaRounds: number;
+  /** One entry for each move, oldest first; filing adds none. */
+  readonly history: readonly TicketHistoryEntry[];
+  readonly updatedAt: number;
+  readonly detail: TicketDetail;
+  readonly assignee?: string;
+  readonly reviewer?: string;
+  readonly tester?: string;
+  /** On a stopped ticket: the key of the ticket that took its place. */
+  readonly startedAgainAs?: string;
+}
+
+export interface OfficeFeedback {
+  readonly ts: number;
+  readonly agentId: string;
+  /** Who gave it. */
+  readonly from: string;
+  readonly tone: 'praise' | 'improve';
+  readonly note: string;
+  readonly tickets: readonly string[];
+}
+
+export interface OfficeUsageEntry {
+  readonly ts: number;
+  readonly projectId: string;
+  readonly agentId: string;
+  readonly usd: number;
+}
+
+/** An open conversation with the user. */
+export interface AgentTalk {
+  readonly projectId?: string;
+  readonly text: string;
+  readonly since: number;
+}
+
+export interface ModelFallback {
+  readonly from: AgentModelRef;
+  readonly to: AgentModelRef;
+  readonly reason: string;
+}
+
+export interface OfficeAgentView {
+  readonly id: string;
+  readonly phase: AgentPhase;
+  readonly tokens: number;
+  readonly costUsd: number;
+  /** When the last run start or step came. */
+  readonly since: number;
+  readonly model: AgentModelRef;
+  /** The current step; while waking, the reason of the run. */
+  readonly detail?: string;
+  readonly peer?: string;
+  readonly tool?: string;
+  readonly place?: string;
+  /** Run, project and reason stay after the run has ended. */
+  readonly runId?: string;
+  readonly projectId?: string;
+  readonly reason?: string;
+  readonly runSince?: number;
+  readonly talking?: AgentTalk;
+  readonly fallback?: ModelFallback;
+  /** Why the turn stalled, while it is being retried. */
+  readonly stalled?: string;
+  /** Where someone sent the agent: a project id, "lounge" or "office". */
+  readonly goTo?: string;
+  /** The project the agent is lent to. */
+  readonly visiting?: string;
+  /** The project whose open work holds the agent, also between two runs. */
+  readonly engaged?: string;
+}
+
+export interface RunLogLine {
+  readonly k:
+    | 'start'
+    | 'you'
+    | 'from'
+    | 'prompt'
+    | 'think'
+    | 'tool'
+    | 'out'
+    | 'edit'
+    | 'say'
+    | 'end';
+  readonly text: string;
+  readonly who?: string;
+  readonly tool?: string;
+  readonly error?: boolean;
+  readonly path?: string;
+  readonly ts: number;
+}
