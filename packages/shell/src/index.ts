@@ -1,1 +1,3 @@
-export {};
+export { startChromiumShell } from './chromium/chromiumShell';
+export * from './contract';
+export { takeInstanceLock } from './instanceLock';

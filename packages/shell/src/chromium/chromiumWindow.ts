@@ -1,0 +1,346 @@
+import type {
+  Appearance,
+  Bounds,
+  FrameColors,
+  Off,
+  PageCalls,
+  ShellWindow,
+  WindowEvents,
+  WindowOptions,
+  WindowState,
+} from '../contract';
+import { Emitter } from '../emitter';
+import { PageLink } from '../pageLink';
+import type { Session } from './protocol';
+
+interface BrowserBounds {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  readonly windowState: WindowState;
+}
+interface RemoteObject {
+  readonly type: string;
+  readonly value?: unknown;
+  readonly description?: string;
+  readonly objectId?: string;
+}
+interface ConsoleCall {
+  readonly type: string;
+  readonly args: readonly RemoteObject[];
+  readonly stackTrace?: { readonly callFrames: readonly { url: string; lineNumber: number }[] };
+}
+
+const LEVELS: Readonly<Record<string, 'debug' | 'info' | 'warn' | 'error'>> = {
+  debug: 'debug',
+  verbose: 'debug',
+  warning: 'warn',
+  error: 'error',
+  assert: 'error',
+};
+const CLOSE_WAIT_MS = 5000;
+/** The app's page, seen from the host page. */
+const FRAME = `document.querySelector('iframe')`;
+
+export interface WindowOwner {
+  readonly browser: Session;
+  readonly calls: PageCalls;
+  /** Runs before the scripts of every document in the window. */
+  readonly script: string;
+  readonly appearance: (now: Appearance) => void;
+  readonly external: (address: string, window: ShellWindow) => void;
+  readonly forget: (window: ChromiumWindow) => void;
+}
+
+export class ChromiumWindow implements ShellWindow {
+  readonly id: number;
+  readonly kind: 'window' | 'orb';
+  readonly options: WindowOptions;
+  readonly link: PageLink;
+  isOpen = true;
+  isFocused = false;
+  state: WindowState = 'normal';
+  bounds: Bounds;
+  colors: FrameColors;
+  /** Its number on X11, once the extras there are set. */
+  systemId: number | undefined;
+  targetId = '';
+  readonly #events = new Emitter<WindowEvents>();
+  readonly #owner: WindowOwner;
+  #page: Session | undefined;
+  #windowId = 0;
+  #isClosing = false;
+  #hasPainted = false;
+  #hasCrashed = false;
+  #look: Promise<void> | undefined;
+  #mustLookAgain = false;
+
+  constructor(id: number, options: WindowOptions, owner: WindowOwner) {
+    this.id = id;
+    this.kind = options.kind ?? 'window';
+    this.options = options;
+    this.colors = options.colors;
+    this.bounds = { x: 0, y: 0, ...options.position, ...options.size };
+    this.#owner = owner;
+    this.link = new PageLink(this, owner.calls, (fact, details) => this.#learn(fact, details));
+  }
+
+  get isVisible(): boolean {
+    return this.isOpen && this.state !== 'minimized';
+  }
+
+  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off {
+    return this.#events.on(event, listener);
+  }
+
+  /** The browser has made the window; its page waits until this is done. */
+  async begin(page: Session, targetId: string): Promise<void> {
+    this.#page = page;
+    this.targetId = targetId;
+    this.#watch(page);
+    const { browser, script } = this.#owner;
+    const [{ windowId }] = await Promise.all([
+      browser.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId }),
+      page.send('Page.enable'),
+      page.send('Runtime.enable'),
+      page.send('Log.enable'),
+      page.send('Inspector.enable'),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+      page.send('Runtime.runIfWaitingForDebugger'),
+    ]);
+    this.#windowId = windowId;
+    const { position, size, maximized } = this.options;
+    await this.place({ ...position, ...size });
+    if (maximized) await this.setState('maximized');
+  }
+
+  #watch(page: Session): void {
+    page.on('Inspector.targetCrashed', () => {
+      this.#hasCrashed = true;
+      this.link.close();
+      this.#events.emit('gone', 'crashed');
+    });
+    page.on('Runtime.consoleAPICalled', (call: ConsoleCall) => this.#logged(call));
+    page.on(
+      'Runtime.exceptionThrown',
+      ({
+        exceptionDetails: { text, exception, url = '', lineNumber },
+      }: {
+        exceptionDetails: {
+          text: string;
+          exception?: RemoteObject;
+          url?: string;
+          lineNumber: number;
+        };
+      }) => {
+        this.#events.emit('console', 'error', exception?.description ?? text, url, lineNumber + 1);
+      },
+    );
+    page.on(
+      'Log.entryAdded',
+      ({
+        entry,
+      }: {
+        entry: { level: string; text: string; url?: string; lineNumber?: number };
+      }) => {
+        const { level, text, url = '', lineNumber = 0 } = entry;
+        this.#events.emit('console', LEVELS[level] ?? 'info', text, url, lineNumber);
+      },
+    );
+    page.on('Page.javascriptDialogOpening', ({ type }: { type: string }) => {
+      if (type === 'beforeunload') void this.#askedToClose(page);
+    });
+  }
+
+  #logged({ type, args, stackTrace }: ConsoleCall): void {
+    if (type === 'debug' && args[0]?.value === '~paths') {
+      void this.#tellPaths(Number(args[1]?.value), args.slice(2));
+      return;
+    }
+    const text = args.map(({ value, description }) => String(value ?? description)).join(' ');
+    const { url = '', lineNumber = -1 } = stackTrace?.callFrames[0] ?? {};
+    this.#events.emit('console', LEVELS[type] ?? 'info', text, url, lineNumber + 1);
+  }
+
+  async #tellPaths(search: number, files: readonly RemoteObject[]): Promise<void> {
+    const found = await Promise.all(
+      files.map(async ({ objectId }) => {
+        const info = await this.#ask<{ path: string }>('DOM.getFileInfo', { objectId }).catch(
+          () => undefined, // An image of the clipboard has no file behind it.
+        );
+        return info?.path ?? '';
+      }),
+    );
+    this.link.send('~paths', [search, found]);
+    await this.#ask('Runtime.discardConsoleEntries').catch(() => undefined);
+  }
+
+  async #askedToClose(page: Session): Promise<void> {
+    const isQuestion = !this.#isClosing;
+    await page.send('Page.handleJavaScriptDialog', { accept: !isQuestion }).catch(() => undefined);
+    if (isQuestion && !this.#events.emit('closeRequested')) await this.close();
+  }
+
+  #learn(fact: string, details: unknown[]): void {
+    switch (fact) {
+      case '~painted':
+        if (!this.#hasPainted) this.#events.emit('painted');
+        this.#hasPainted = true;
+        break;
+      case '~loaded':
+        this.#loaded(Number(details[0]), String(details[1]));
+        break;
+      case '~focus':
+      case '~blur':
+        this.isFocused = fact === '~focus';
+        this.#events.emit(this.isFocused ? 'focus' : 'blur');
+        break;
+      case '~placed':
+        void this.#lookAtPlace();
+        break;
+      case '~key':
+        this.#events.emit('key', String(details[0]));
+        break;
+      case '~appearance':
+        this.#owner.appearance(details[0] === 'dark' ? 'dark' : 'light');
+        break;
+      case '~external':
+        this.#owner.external(String(details[0]), this);
+        break;
+    }
+  }
+
+  #loaded(status: number, address: string): void {
+    if (status === 502) {
+      this.#events.emit('loadFailed', -102, 'ERR_CONNECTION_REFUSED', address);
+    } else if (status >= 400) {
+      this.#events.emit('loadFailed', -6, 'ERR_FILE_NOT_FOUND', address);
+    } else {
+      this.#events.emit('loaded');
+    }
+    // The browser asks before it closes a page only if someone has used it.
+    void this.#page?.evaluate('0', { userGesture: true }).catch(() => undefined);
+  }
+
+  /** Many moves arrive while one look is under way; one more look after it covers them all. */
+  #lookAtPlace(): Promise<void> {
+    if (this.#look) this.#mustLookAgain = true;
+    this.#look ??= this.#readPlace().finally(() => {
+      this.#look = undefined;
+      if (this.#mustLookAgain) void this.#lookAtPlace();
+      this.#mustLookAgain = false;
+    });
+    return this.#look;
+  }
+
+  async #readPlace(): Promise<void> {
+    const answer = await this.#owner.browser
+      .send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', { windowId: this.#windowId })
+      .catch(() => undefined);
+    if (!answer || !this.isOpen) return;
+    const { left: x, top: y, width, height, windowState } = answer.bounds;
+    const before = this.bounds;
+    const stateBefore = this.state;
+    this.state = windowState;
+    this.bounds = { x, y, width, height };
+    if (before.x !== x || before.y !== y) this.#events.emit('moved');
+    if (before.width !== width || before.height !== height) this.#events.emit('resized');
+    if (stateBefore === windowState) return;
+    if (windowState === 'minimized') this.#events.emit('minimized');
+    else if (stateBefore === 'minimized') this.#events.emit('restored');
+  }
+
+  async #ask<T>(method: string, params?: Record<string, unknown>, deadlineMs?: number): Promise<T> {
+    if (!this.#page || !this.isOpen) throw new Error('The window is closed.');
+    return this.#page.send<T>(method, params, deadlineMs);
+  }
+
+  async #setBounds(bounds: Partial<BrowserBounds>): Promise<void> {
+    const { browser } = this.#owner;
+    await browser.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
+    await this.#lookAtPlace();
+  }
+
+  place({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
+    return this.#setBounds({ left, top, width, height });
+  }
+  setState(windowState: WindowState): Promise<void> {
+    return this.#setBounds({ windowState });
+  }
+
+  async setColors(colors: FrameColors): Promise<void> {
+    this.colors = colors;
+    const color = JSON.stringify(colors.background);
+    await this.#page?.evaluate(
+      `document.querySelector('meta[name=theme-color]').content = document.documentElement.style.background =
+       document.body.style.background = ${color}; 0`,
+    );
+  }
+
+  async focus(): Promise<void> {
+    if (this.state === 'minimized') await this.setState('normal');
+    await this.#ask('Page.bringToFront');
+  }
+
+  async close(): Promise<void> {
+    if (!this.isOpen) return;
+    this.#isClosing = true;
+    const { browser } = this.#owner;
+    const { targetId } = this;
+    const closed = new Promise<boolean>((resolve) => {
+      const timer = setTimeout(resolve, CLOSE_WAIT_MS, false);
+      this.on('closed', () => {
+        clearTimeout(timer);
+        resolve(true);
+      });
+    });
+    await browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    if (await closed) return;
+    // A page that hangs cannot be asked; its process has to go first.
+    await this.#ask('Page.crash', {}, 1000).catch(() => undefined);
+    await browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    this.ended();
+  }
+
+  ended(): void {
+    if (!this.isOpen) return;
+    this.isOpen = false;
+    this.link.close();
+    this.#owner.forget(this);
+    this.#events.emit('closed');
+  }
+
+  async reload(): Promise<void> {
+    if (this.#hasCrashed) await this.#ask('Page.reload');
+    else await this.#page?.evaluate(`${FRAME}.contentWindow.location.reload(); 0`);
+    this.#hasCrashed = false;
+  }
+
+  async zoom(factor: number): Promise<void> {
+    await this.#page?.evaluate(`${FRAME}.style.zoom = ${Number(factor)}; 0`);
+  }
+
+  async edit(command: 'copy' | 'cut' | 'paste' | 'selectAll' | 'undo' | 'redo'): Promise<void> {
+    await this.#ask('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+    await this.#ask('Input.dispatchKeyEvent', { type: 'keyUp' });
+  }
+
+  async capture({ maxWidth = Number.POSITIVE_INFINITY, quality = 80 } = {}): Promise<Uint8Array> {
+    const size = await this.#page?.evaluate<[number, number, number]>(
+      '[innerWidth, innerHeight, devicePixelRatio]',
+    );
+    const [width = 0, height = 0, ratio = 1] = size ?? [];
+    const scale = Math.min(1, maxWidth / (width * ratio));
+    const { data } = await this.#ask<{ data: string }>('Page.captureScreenshot', {
+      format: 'jpeg',
+      quality,
+      ...(scale < 1 && { clip: { x: 0, y: 0, width, height, scale } }),
+    });
+    return Buffer.from(data, 'base64');
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    this.link.send(channel, args);
+  }
+}

@@ -1,0 +1,142 @@
+// @ts-expect-error the package has no types
+import x11 from 'x11';
+import type { Size } from '../contract';
+
+type Done = (error: Error | null, value: never) => void;
+interface Client {
+  readonly atoms: Readonly<Record<string, number>>;
+  InternAtom(onlyExisting: boolean, name: string, done: Done): void;
+  GetProperty(
+    remove: number,
+    window: number,
+    name: number,
+    type: number,
+    from: number,
+    length: number,
+    done: Done,
+  ): void;
+  ChangeProperty(
+    mode: number,
+    window: number,
+    name: number,
+    type: number,
+    unit: number,
+    data: Buffer,
+  ): void;
+  SendEvent(window: number, propagate: number, mask: number, event: Buffer): void;
+  require(extension: string, done: Done): void;
+  on(event: string, listener: (error: Error) => void): void;
+  terminate(): void;
+}
+interface Shape {
+  readonly Kind: { readonly Bounding: number; readonly Input: number };
+  readonly Op: { readonly Set: number };
+  Rectangles(
+    op: number,
+    kind: number,
+    window: number,
+    x: number,
+    y: number,
+    rows: readonly (readonly number[])[],
+    order: number,
+  ): void;
+}
+
+const ask = <T>(call: (done: Done) => void) =>
+  new Promise<T>((resolve, reject) => {
+    call((error, value) => (error ? reject(error) : resolve(value)));
+  });
+
+/** What a browser window cannot ask of X11 itself: a smallest size, a round shape, a place above all others. */
+export class X11 {
+  readonly #client: Client;
+  readonly #root: number;
+  readonly #shape: Shape;
+
+  private constructor(client: Client, root: number, shape: Shape) {
+    this.#client = client;
+    this.#root = root;
+    this.#shape = shape;
+  }
+
+  static async connect(): Promise<X11 | undefined> {
+    if (!process.env.DISPLAY) return undefined;
+    try {
+      const display = await ask<{ client: Client; screen: [{ root: number }] }>((done) =>
+        x11.createClient(done),
+      );
+      const { client } = display;
+      // A window may close between two requests; then there is nothing left to set.
+      client.on('error', () => {});
+      const shape = await ask<Shape>((done) => client.require('shape', done));
+      return new X11(client, display.screen[0].root, shape);
+    } catch {
+      return undefined; // The windows work without these extras.
+    }
+  }
+
+  async windowsOf(process: number): Promise<number[]> {
+    const all = await this.#numbers(this.#root, '_NET_CLIENT_LIST');
+    const owners = await Promise.all(all.map((window) => this.#numbers(window, '_NET_WM_PID')));
+    return all.filter((_, index) => owners[index]?.[0] === process);
+  }
+
+  async setMinimum(window: number, { width, height }: Size): Promise<void> {
+    const { WM_NORMAL_HINTS = 0, WM_SIZE_HINTS = 0 } = this.#client.atoms;
+    const old = await this.#property(window, WM_NORMAL_HINTS);
+    const hints = Buffer.alloc(72);
+    old.copy(hints);
+    const hasMinimum = 16;
+    hints.writeUInt32LE(hints.readUInt32LE(0) | hasMinimum, 0);
+    hints.writeInt32LE(width, 20);
+    hints.writeInt32LE(height, 24);
+    this.#client.ChangeProperty(0, window, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, hints);
+  }
+
+  /** Above all windows, on every workspace, and in no list of windows. */
+  async keepAbove(window: number): Promise<void> {
+    const state = await this.#atom('_NET_WM_STATE');
+    for (const name of ['ABOVE', 'STICKY', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
+      const event = Buffer.alloc(32);
+      event.writeUInt8(33, 0); // a client message
+      event.writeUInt8(32, 1);
+      event.writeUInt32LE(window, 4);
+      event.writeUInt32LE(state, 8);
+      event.writeUInt32LE(1, 12); // add
+      event.writeUInt32LE(await this.#atom(`_NET_WM_STATE_${name}`), 16);
+      event.writeUInt32LE(1, 24); // asked by an application
+      this.#client.SendEvent(this.#root, 0, 0x180000, event);
+    }
+  }
+
+  /** Cuts the window to a circle; clicks beside it reach what lies below. */
+  cutRound(window: number, side: number): void {
+    const radius = side / 2;
+    const rows = Array.from({ length: Math.floor(side) }, (_, row) => {
+      const half = Math.floor(Math.sqrt(radius ** 2 - (row - radius + 0.5) ** 2));
+      return [Math.floor(radius) - half, row, half * 2, 1] as const;
+    }).filter(([, , width]) => width > 0);
+    const { Kind, Op } = this.#shape;
+    for (const kind of [Kind.Bounding, Kind.Input]) {
+      this.#shape.Rectangles(Op.Set, kind, window, 0, 0, rows, 0);
+    }
+  }
+
+  close(): void {
+    this.#client.terminate();
+  }
+
+  #atom(name: string): Promise<number> {
+    return ask((done) => this.#client.InternAtom(false, name, done));
+  }
+  async #property(window: number, name: number): Promise<Buffer> {
+    const { data } = await ask<{ data: Buffer }>((done) =>
+      this.#client.GetProperty(0, window, name, 0, 0, 4096, done),
+    );
+    return data;
+  }
+  async #numbers(window: number, name: string): Promise<number[]> {
+    const data = await this.#property(window, await this.#atom(name)).catch(() => Buffer.alloc(0));
+    return Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4));
+  }
+}

@@ -1,0 +1,136 @@
+import { createHash } from 'node:crypto';
+import { linkSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { connect, createServer, type Server, type Socket } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { InstanceLock, Launch, TakeInstanceLock } from './contract';
+
+/** The system cuts longer socket paths off. */
+const LONGEST_PATH = 100;
+const ANSWER_WAIT_MS = 5000;
+const NAME = /^instance-(\d+)\.sock$/;
+
+function socketFolder(dataDir: string): string {
+  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  if (join(dataDir, 'instance-99999-99999999.sock').length <= LONGEST_PATH) return dataDir;
+  const name = createHash('sha256').update(dataDir).digest('hex').slice(0, 16);
+  const folder = join(process.env.XDG_RUNTIME_DIR ?? tmpdir(), `brenvik-${name}`);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const { uid, mode } = statSync(folder);
+  if (uid !== process.getuid?.() || (mode & 0o077) !== 0) {
+    throw new Error(`${folder} belongs to someone else. Remove it and start Brenvik again.`);
+  }
+  return folder;
+}
+
+const newestIn = (folder: string) =>
+  Math.max(0, ...readdirSync(folder).map((name) => Number(NAME.exec(name)?.[1] ?? 0)));
+
+/**
+ * The running instance listens on "instance-N.sock" with the highest N. A dead one is never replaced but succeeded by
+ * N + 1, and only one process can make that name: so two that start at once, or find the same dead socket, agree.
+ */
+export const takeInstanceLock: TakeInstanceLock = async (dataDir, launch) => {
+  const folder = socketFolder(dataDir);
+  const pathOf = (number: number) => join(folder, `instance-${number}.sock`);
+  const listeners = new Set<(launch: Launch) => void>();
+  const early: Launch[] = [];
+  const receive = (other: Launch) => {
+    if (listeners.size === 0) early.push(other);
+    for (const listener of listeners) listener(other);
+  };
+
+  for (;;) {
+    const newest = newestIn(folder);
+    if (newest > 0 && (await handOver(pathOf(newest), launch))) return undefined;
+    const server = await listen(join(folder, `instance-${process.pid}.new`), receive);
+    const own = newest + 1;
+    try {
+      linkSync(join(folder, `instance-${process.pid}.new`), pathOf(own));
+    } catch (error) {
+      server.close();
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
+      throw error;
+    }
+    rmSync(join(folder, `instance-${process.pid}.new`), { force: true });
+    if (newestIn(folder) > own) {
+      // Others came and went while this process was held up between its look and its name.
+      server.close();
+      rmSync(pathOf(own), { force: true });
+      continue;
+    }
+    for (let number = own - 1; number > 0 && number > own - 5; number -= 1) {
+      rmSync(pathOf(number), { force: true });
+    }
+    return lockOf(server, listeners, early);
+  }
+};
+
+function lockOf(
+  server: Server,
+  listeners: Set<(launch: Launch) => void>,
+  early: Launch[],
+): InstanceLock {
+  return {
+    onLaunch(listener) {
+      listeners.add(listener);
+      for (const launch of early.splice(0)) listener(launch);
+      return () => listeners.delete(listener);
+    },
+    // The socket's name stays: the next start finds it dead and takes the next number.
+    release: () => new Promise((resolve) => server.close(() => resolve())),
+  };
+}
+
+function listen(path: string, receive: (launch: Launch) => void): Promise<Server> {
+  rmSync(path, { force: true });
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    let text = '';
+    socket.setEncoding('utf8');
+    socket.on('error', () => socket.destroy());
+    socket.on('data', (part) => {
+      text += part;
+    });
+    socket.on('end', () => {
+      const launch = launchOf(text);
+      socket.end(launch ? 'taken' : '');
+      if (launch) receive(launch);
+    });
+  });
+  server.unref();
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(path, () => resolve(server));
+  });
+}
+
+function launchOf(text: string): Launch | undefined {
+  try {
+    const { argv, cwd } = JSON.parse(text);
+    if (Array.isArray(argv) && typeof cwd === 'string') return { argv: argv.map(String), cwd };
+  } catch {
+    // A start that ended in the middle of its message.
+  }
+  return undefined;
+}
+
+/** False when nobody listens any more. */
+function handOver(path: string, { argv, cwd }: Launch): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    const socket: Socket = connect(path);
+    let answer = '';
+    socket.setTimeout(ANSWER_WAIT_MS, () => {
+      socket.destroy();
+      reject(new Error('Brenvik is running already but does not answer. End it and start again.'));
+    });
+    socket.on('connect', () => socket.end(JSON.stringify({ argv, cwd })));
+    socket.on('data', (part) => {
+      answer += part;
+    });
+    socket.on('end', () => resolve(answer === 'taken'));
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      if (error.code === 'ECONNREFUSED' || error.code === 'ENOENT') resolve(false);
+      else reject(error);
+    });
+  });
+}

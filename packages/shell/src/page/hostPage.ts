@@ -1,0 +1,266 @@
+import type { keepKeys as KeepKeys } from './keepKeys';
+import type { PageServices } from './services';
+
+/**
+ * The top document of every window. It holds the app's page in a frame of the same origin, because only there can
+ * one window be zoomed alone, and does what counts in the top document only: drag areas, focus, the close question.
+ */
+
+/** What the host page gives to the first script of each document in its frame, and to nobody else. */
+export interface HostLink {
+  readonly socketAddress: string;
+  readonly platform: string;
+  readonly findsPaths: boolean;
+  /** Posts a message and waits for its answer, also while the page unloads. */
+  readonly ask: (id: number, text: string) => string;
+  readonly getZoom: () => number;
+  readonly setZoom: (factor: number) => void;
+}
+
+export interface HostOptions {
+  readonly page: string;
+  readonly socketAddress: string;
+  readonly platform: string;
+  /** The window is ours alone: it has drag areas, keeps keys from the browser and asks before it closes. */
+  readonly isDesktop: boolean;
+  readonly findsPaths: boolean;
+}
+
+export const hostHtml = (title: string, background: string, script = ''): string => `<!doctype html>
+<html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title>
+<link rel="manifest" href="/.well-known/manifest.webmanifest">
+<meta name="theme-color" content="${escapeHtml(background)}">
+<style>html,body{margin:0;height:100%;overflow:hidden;background:${escapeHtml(background)}}
+iframe{position:fixed;inset:0;width:100%;height:100%;border:0}
+i{position:fixed;app-region:drag}i.fixed{app-region:no-drag}</style>
+</head><body>${script}</body></html>`;
+
+const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+
+export function hostPage(
+  options: HostOptions,
+  keepKeys: typeof KeepKeys,
+  services: PageServices,
+): void {
+  const policy = (
+    window as unknown as {
+      trustedTypes?: {
+        createPolicy: (name: string, rules: object) => { createScriptURL: (url: string) => string };
+      };
+    }
+  ).trustedTypes?.createPolicy('shell', { createScriptURL: (url: string) => url });
+
+  // ---- The line to the desktop process
+  const shared = new SharedArrayBuffer(256 * 1024);
+  const flags = new Int32Array(shared, 0, 3);
+  const room = new Uint8Array(shared, 12);
+  const workerAddress = '/~shell/worker.js';
+  const worker = new Worker(policy?.createScriptURL(workerAddress) ?? workerAddress);
+  // Bound now: a page can reach this document and replace what it finds in it.
+  const post = worker.postMessage.bind(worker) as (message: unknown) => void;
+  post({ shared, address: `${options.socketAddress}&line=host` });
+  const tell = (fact: string, ...details: unknown[]) =>
+    post({ id: 0, text: JSON.stringify([0, fact, details]) });
+  const decoder = new TextDecoder();
+  const { load, store, notify } = Atomics;
+
+  function ask(id: number, text: string): string {
+    store(flags, 0, 0);
+    post({ id, text });
+    const parts: Uint8Array[] = [];
+    for (let end = performance.now() + 10_000; ; ) {
+      if (load(flags, 0) === 0) {
+        if (performance.now() > end) throw new Error('The desktop process does not answer.');
+        continue;
+      }
+      parts.push(room.slice(0, flags[1]));
+      if (flags[2]) break;
+      end = performance.now() + 10_000;
+      store(flags, 0, 0);
+      notify(flags, 0);
+    }
+    return parts
+      .map((part, index) => decoder.decode(part, { stream: index < parts.length - 1 }))
+      .join('');
+  }
+
+  async function serve(order: string): Promise<void> {
+    const [id, name, args] = JSON.parse(order) as [number, keyof PageServices, unknown[]];
+    const service = services[name] as (...args: unknown[]) => Promise<unknown>;
+    try {
+      tell('~served', id, await service(...args));
+    } catch (error) {
+      tell('~refused', id, error instanceof Error ? error.message : `${error}`);
+    }
+  }
+
+  // ---- The colours of the system
+  const dark = matchMedia('(prefers-color-scheme: dark)');
+  const reportAppearance = () => tell('~appearance', dark.matches ? 'dark' : 'light');
+  dark.addEventListener('change', reportAppearance);
+  reportAppearance();
+
+  // ---- The app's page
+  const frame = document.createElement('iframe');
+  frame.allow =
+    'microphone;clipboard-read;clipboard-write;fullscreen;cross-origin-isolated;autoplay';
+  const app = () => frame.contentWindow as Window & typeof globalThis;
+
+  let served: Document | null = null;
+  function connectShell(): HostLink | undefined {
+    const current = frame.contentDocument;
+    // The first caller in a document is the script that runs before the page's own.
+    if (!current || current === served) return undefined;
+    served = current;
+    watchPage(app());
+    return {
+      socketAddress: `${options.socketAddress}&line=page`,
+      platform: options.platform,
+      findsPaths: options.findsPaths,
+      ask,
+      getZoom: () => Number(frame.style.zoom) || 1,
+      setZoom: (factor) => {
+        frame.style.zoom = String(factor);
+        drawDragAreasSoon();
+      },
+    };
+  }
+  Object.defineProperty(window, 'connectShell', { value: connectShell });
+
+  function watchPage(page: Window & typeof globalThis): void {
+    page.addEventListener('focus', reportFocus);
+    page.addEventListener('blur', reportFocus);
+    page.addEventListener('load', () => {
+      const navigation = page.performance.getEntriesByType('navigation')[0];
+      const { responseStatus = 200 } = (navigation ?? {}) as { responseStatus?: number };
+      tell('~loaded', responseStatus, page.location.href);
+      if (document.hasFocus()) page.focus();
+    });
+    const paint = new page.PerformanceObserver(() => {
+      paint.disconnect();
+      tell('~painted');
+    });
+    paint.observe({ type: 'paint', buffered: true });
+    if (options.isDesktop) {
+      keepInside(page);
+      keepKeys(page, options.platform, (chord) => tell('~key', chord));
+      page.addEventListener('DOMContentLoaded', () => {
+        const changes = new page.MutationObserver(drawDragAreasSoon);
+        changes.observe(page.document, { subtree: true, childList: true, attributes: true });
+        drawDragAreasSoon();
+      });
+      page.addEventListener('resize', drawDragAreasSoon);
+    }
+  }
+
+  // ---- Focus wanders between the documents of one window
+  let isFocused = false;
+  function reportFocus(): void {
+    setTimeout(() => {
+      if (isFocused === document.hasFocus()) return;
+      isFocused = !isFocused;
+      tell(isFocused ? '~focus' : '~blur');
+    });
+  }
+  addEventListener('focus', () => {
+    app()?.focus();
+    reportFocus();
+  });
+  addEventListener('blur', reportFocus);
+  for (const event of ['resize', 'move']) addEventListener(event, () => tell('~placed'));
+  document.addEventListener('visibilitychange', () => tell('~placed'));
+
+  // ---- Links that lead away, and drops nobody takes, must not replace the app
+  function keepInside(page: Window & typeof globalThis): void {
+    const leave = (address: string) => tell('~external', address);
+    const absolute = (address: string | URL) => new URL(address, page.document.baseURI).href;
+    page.open = (address) => {
+      if (address) leave(absolute(address));
+      return null;
+    };
+    const follow = (event: MouseEvent) => {
+      const link = (event.composedPath() as Element[]).find((node) => node.localName === 'a');
+      const { href, target } = (link ?? {}) as HTMLAnchorElement;
+      if (!href || event.button === 2) return;
+      const opensWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+      if (!opensWindow && !/^(?!_self$|_top$|_parent$)./.test(target)) return;
+      // The page's own handlers come first; the frame's sandbox keeps the browser from opening a window.
+      setTimeout(() => event.defaultPrevented || leave(href));
+    };
+    page.addEventListener('click', follow, true);
+    page.addEventListener('auxclick', follow, true);
+    const { navigation } = page as unknown as { navigation: EventTarget };
+    navigation.addEventListener('navigate', (event) => {
+      const { url } = (event as unknown as { destination: { url: string } }).destination;
+      const { origin, pathname } = new URL(url);
+      const { location } = page;
+      const isOwn = origin === location.origin && pathname === location.pathname;
+      if (isOwn || url.startsWith('blob:') || !event.cancelable) return;
+      event.preventDefault();
+      leave(url);
+    });
+    const isEditable = (node: EventTarget | null) =>
+      (node as HTMLElement | null)?.isContentEditable ||
+      /^(input|textarea)$/.test((node as Element)?.localName);
+    for (const kind of ['dragover', 'drop'] as const) {
+      page.addEventListener(kind, (event) => {
+        if (event.defaultPrevented || isEditable(event.target)) return;
+        event.preventDefault();
+        if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+      });
+    }
+    page.addEventListener('contextmenu', (event) => event.preventDefault());
+  }
+
+  // ---- Drag areas: `data-drag` moves the window, except where controls or layers lie on it
+  const CONTROLS =
+    '[data-no-drag],[data-drag] :is(a,button,input,select,textarea,[role=button],[role=tab],[draggable=true])';
+  const LAYERS = '[role=menu],[role=listbox],[role=dialog],[role=alertdialog]';
+  let isDue = false;
+  let drawn = '';
+  function drawDragAreasSoon(): void {
+    // After the next frame the layout is settled, and reading it costs nothing.
+    if (isDue) return;
+    isDue = true;
+    setTimeout(() => requestAnimationFrame(() => setTimeout(drawDragAreas)), 80);
+  }
+  function drawDragAreas(): void {
+    isDue = false;
+    const page = frame.contentDocument;
+    if (!page?.querySelector('[data-drag]')) return;
+    const zoom = Number(frame.style.zoom) || 1;
+    const boxes = (selector: string, name: string) =>
+      [...page.querySelectorAll(selector)].map((element) => {
+        const { x, y, width, height } = element.getBoundingClientRect();
+        const [left, top, wide, high] = [x, y, width, height].map((side) => `${side * zoom}px`);
+        return [name, `left:${left};top:${top};width:${wide};height:${high}`] as const;
+      });
+    const areas = [...boxes('[data-drag]', ''), ...boxes(`${CONTROLS},${LAYERS}`, 'fixed')];
+    const now = JSON.stringify(areas);
+    if (now === drawn) return;
+    drawn = now;
+    for (const old of document.querySelectorAll('i')) old.remove();
+    for (const [className, style] of areas) {
+      const area = document.createElement('i');
+      area.className = className;
+      area.style.cssText = style;
+      frame.before(area);
+    }
+  }
+
+  if (options.isDesktop) addEventListener('beforeunload', (event) => event.preventDefault());
+  // The page may send synchronous messages from its first script on.
+  const isUp = new Promise((resolve) => {
+    worker.onmessage = ({ data }) => {
+      if (data === 'up') resolve(data);
+      else if (data !== 'down') void serve(data);
+    };
+  });
+  const isParsed = new Promise((resolve) => {
+    document.addEventListener('DOMContentLoaded', resolve);
+  });
+  void Promise.all([isUp, isParsed]).then(() => {
+    frame.src = options.page;
+    document.body.append(frame);
+  });
+}

@@ -1,0 +1,137 @@
+import type { RawData, WebSocket } from 'ws';
+import type { PageCalls, ShellWindow } from './contract';
+import type { PageServices } from './page/services';
+
+type Message = [id: number, channel: string, args: unknown[], holes?: number[], after?: number];
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** How long a synchronous message waits for those that the page sent before it on the other socket. */
+const ORDER_WAIT_MS = 250;
+
+/**
+ * The desktop's end of a window's two sockets: the page's own, and that of the host page, which carries facts about
+ * the window and the synchronous messages.
+ */
+export class PageLink {
+  readonly #window: ShellWindow;
+  readonly #calls: PageCalls;
+  readonly #onFact: (fact: string, details: unknown[]) => void;
+  #page: WebSocket | undefined;
+  #host: WebSocket | undefined;
+  #received = 0;
+  #lastOrder = 0;
+  readonly #orders = new Map<number, { resolve(value: never): void; reject(error: Error): void }>();
+
+  constructor(
+    window: ShellWindow,
+    calls: PageCalls,
+    onFact: (fact: string, details: unknown[]) => void,
+  ) {
+    this.#window = window;
+    this.#calls = calls;
+    this.#onFact = onFact;
+  }
+
+  get isConnected(): boolean {
+    return this.#page?.readyState === 1;
+  }
+  /** Bytes that the page has not taken yet. */
+  get backlog(): number {
+    return this.#page?.bufferedAmount ?? 0;
+  }
+
+  attach(line: 'page' | 'host', socket: WebSocket): void {
+    if (line === 'page') {
+      // A new document took over; what the old one still gets is nobody's.
+      this.#page?.close();
+      this.#page = socket;
+      this.#received = 0;
+    } else {
+      this.#host = socket;
+    }
+    socket.on('message', (data) => {
+      if (line === 'page' && socket === this.#page) this.#received += 1;
+      void this.#receive(socket, data);
+    });
+    socket.on('error', () => socket.terminate());
+  }
+
+  /** Order is kept, and nothing is dropped while the page lives. */
+  send(channel: string, args: readonly unknown[]): void {
+    const socket = this.#page;
+    if (socket?.readyState !== 1) return;
+    const [text] = args;
+    // A text cut in the middle of a character would not survive as plain UTF-8.
+    if (args.length === 1 && typeof text === 'string' && isWellFormed(text)) {
+      socket.send(`>${channel}\n${text}`);
+    } else {
+      const holes = args.flatMap((value, index) => (value === undefined ? [index] : []));
+      socket.send(JSON.stringify([0, channel, args, ...(holes.length ? [holes] : [])]));
+    }
+  }
+
+  /** Asks the window for something that only a page can do. */
+  serve<K extends keyof PageServices>(
+    name: K,
+    ...args: Parameters<PageServices[K]>
+  ): ReturnType<PageServices[K]> {
+    return new Promise((resolve, reject) => {
+      if (this.#host?.readyState !== 1) {
+        reject(new Error('The window is not there yet.'));
+        return;
+      }
+      this.#lastOrder += 1;
+      this.#orders.set(this.#lastOrder, { resolve, reject });
+      this.#host.send(`~${JSON.stringify([this.#lastOrder, name, args])}`);
+    }) as ReturnType<PageServices[K]>;
+  }
+
+  close(): void {
+    for (const { reject } of this.#orders.values()) reject(new Error('The window has closed.'));
+    this.#orders.clear();
+    this.#page?.terminate();
+    this.#host?.terminate();
+  }
+
+  async #receive(socket: WebSocket, data: RawData): Promise<void> {
+    const [id, channel, args, holes, after] = JSON.parse(String(data)) as Message;
+    for (const hole of holes ?? []) args[hole] = undefined;
+    if (channel === '~served' || channel === '~refused') {
+      const order = this.#orders.get(Number(args[0]));
+      this.#orders.delete(Number(args[0]));
+      if (channel === '~served') order?.resolve(args[1] as never);
+      else order?.reject(new Error(String(args[1])));
+      return;
+    }
+    if (channel.startsWith('~')) {
+      this.#onFact(channel, args);
+      return;
+    }
+    const isSync = after !== undefined;
+    if (isSync) await this.#catchUp(after);
+    if (id === 0) {
+      this.#calls.message(this.#window, channel, args);
+      return;
+    }
+    try {
+      const answer = isSync
+        ? await this.#calls.sync(this.#window, channel, args)
+        : await this.#calls.request(this.#window, channel, args);
+      socket.send(JSON.stringify(answer === undefined ? [id, 0] : [id, 0, answer]));
+    } catch (error) {
+      socket.send(JSON.stringify([id, 1, messageOf(error)]));
+    }
+  }
+
+  /** Otherwise an older state, still on its way, would be written over the last one. */
+  async #catchUp(count: number): Promise<void> {
+    const end = performance.now() + ORDER_WAIT_MS;
+    while (this.#received < count && this.isConnected && performance.now() < end) {
+      await new Promise((resolve) => setTimeout(resolve, 1));
+    }
+  }
+}
+
+const isWellFormed = (text: string) =>
+  (text as unknown as { isWellFormed(): boolean }).isWellFormed();

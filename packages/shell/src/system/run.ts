@@ -1,0 +1,44 @@
+import { spawn } from 'node:child_process';
+
+export interface Ran {
+  readonly code: number;
+  readonly output: Buffer;
+  readonly errors: string;
+}
+interface Options {
+  readonly input?: string;
+  readonly env?: NodeJS.ProcessEnv;
+  /** Dialogs wait for a person and have none. */
+  readonly seconds?: number;
+}
+
+/** Runs a helper program of the desktop; nothing when this computer does not have it. */
+export function run(
+  program: string,
+  args: readonly string[],
+  { input, env, seconds }: Options = {},
+): Promise<Ran | undefined> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { stdio: 'pipe', ...(env && { env }) });
+    const output: Buffer[] = [];
+    const errors: Buffer[] = [];
+    child.stdout.on('data', (part) => output.push(part));
+    child.stderr.on('data', (part) => errors.push(part));
+    child.stdin.on('error', () => {}); // It ended without reading.
+    child.stdin.end(input);
+    const timer = seconds && setTimeout(() => child.kill('SIGKILL'), seconds * 1000);
+    child.on('error', (error: NodeJS.ErrnoException) => {
+      clearTimeout(timer);
+      if (error.code === 'ENOENT') resolve(undefined);
+      else reject(error);
+    });
+    // "exit", not "close": some helpers leave a process behind that keeps the pipes open.
+    child.on('exit', (code) =>
+      setImmediate(() => {
+        clearTimeout(timer);
+        const text = Buffer.concat(errors).toString('utf8').trim();
+        resolve({ code: code ?? -1, output: Buffer.concat(output), errors: text });
+      }),
+    );
+  });
+}

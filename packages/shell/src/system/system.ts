@@ -1,0 +1,71 @@
+import { dirname } from 'node:path';
+import type { Appearance, Bounds, Off, ShellWindow, System } from '../contract';
+import { NotPossible } from '../contract';
+import type { PageServices } from '../page/services';
+import { imageOf, readClipboardPng, readClipboardText, writeClipboardText } from './clipboard';
+import { askQuestion, pickFiles } from './dialogs';
+import { openTarget, revealFile } from './open';
+import { moveToTrash } from './trash';
+
+export interface SystemOptions {
+  /** A window's number on X11, so that a dialog belongs to it. */
+  readonly systemIdOf: (window: ShellWindow | undefined) => number | undefined;
+  /** Asks the page the user is most likely looking at. */
+  readonly serve: <K extends keyof PageServices>(
+    name: K,
+    ...args: Parameters<PageServices[K]>
+  ) => ReturnType<PageServices[K]>;
+  readonly workAreas: () => Promise<readonly Bounds[]>;
+  /** Without a display nothing here may touch what the user has on theirs. */
+  readonly hasDisplay: boolean;
+}
+
+export interface WatchedSystem extends System {
+  setSystemAppearance(appearance: Appearance): void;
+}
+
+export function createSystem(options: SystemOptions, first: Appearance): WatchedSystem {
+  const { systemIdOf, serve, workAreas, hasDisplay } = options;
+  const listeners = new Set<(appearance: Appearance) => void>();
+  let appearance = first;
+
+  return {
+    pick: (window, dialog) => pickFiles(systemIdOf(window), dialog),
+    ask: (window, question) => askQuestion(systemIdOf(window), question),
+    readText: async () => (hasDisplay ? await readClipboardText() : undefined) ?? serve('readText'),
+    async writeText(text) {
+      if (!hasDisplay || !(await writeClipboardText(text))) await serve('writeText', text);
+    },
+    async readImage() {
+      const png = hasDisplay ? await readClipboardPng() : undefined;
+      return imageOf(png ?? Buffer.from(await serve('readImage'), 'base64'));
+    },
+    openExternal: openTarget,
+    reveal: (path) => revealFile(path, dirname(path)),
+    trash: moveToTrash,
+    async notify({ title, body }, clicked) {
+      const shown = serve('notify', title, body);
+      // It is answered when the notice goes away, which may take hours; only a refusal comes at once.
+      void shown.then((isClicked) => isClicked && clicked()).catch(() => undefined);
+      const refusal = shown.then(
+        () => undefined,
+        (error: Error) => new NotPossible(error.message),
+      );
+      const soon = new Promise<undefined>((resolve) => setTimeout(resolve, 300, undefined));
+      const refused = await Promise.race([refusal, soon]);
+      if (refused) throw refused;
+    },
+    beep: () => void serve('beep').catch(() => undefined),
+    workAreas,
+    appearance: () => appearance,
+    onAppearance(listener): Off {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    setSystemAppearance(now) {
+      if (now === appearance) return;
+      appearance = now;
+      for (const listener of listeners) listener(now);
+    },
+  };
+}
