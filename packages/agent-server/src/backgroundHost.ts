@@ -1,5 +1,5 @@
 import { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
-import type { DesktopHostConfig } from '@brenvik/remote-protocol';
+import type { AgentRecord, DesktopHostConfig, TerminalRecord } from '@brenvik/remote-protocol';
 import { startClientLinks } from './clientLinks';
 import { createLinkedDesktop } from './linkedDesktop';
 
@@ -32,5 +32,16 @@ export function createBackgroundHost(stateDir: string) {
     (await runtime)?.stopHost();
   }
 
-  return { serve: links.serve, start, stop };
+  const terminals = (): TerminalRecord[] => [];
+  return {
+    serve: links.serve,
+    start,
+    stop,
+    terminals,
+    pinTerminal: (_id: string, _isPinned: boolean) => false,
+    agents: (): AgentRecord[] => [],
+    work: () => ({ terminals: terminals().length, agents: 0, hqBusy: 0, hostTurns: 0 }),
+    dropIdle: () => ({ terminals: 0, agents: 0 }),
+    prepareRestart: async () => {},
+  };
 }

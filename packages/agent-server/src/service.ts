@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import type { DesktopHostConfig } from '@brenvik/remote-protocol';
 import { createBackgroundHost } from './backgroundHost';
-import { type ControlTable, createControlChannel } from './controlChannel';
+import { createCleanup } from './cleanup';
+import { type ControlConnection, type ControlTable, createControlChannel } from './controlChannel';
 import { openDoors } from './doors';
+import { createPairedClients } from './pairedClients';
 import { createProjectWatchers } from './projectWatchers';
 import { announce, lockStateDir } from './stateFiles';
 
@@ -15,33 +17,62 @@ export interface ServiceOptions {
   readonly onShutdown: () => void;
 }
 
+const text = (value: unknown, name: string): string => {
+  if (typeof value !== 'string' || !value) throw new Error(`${name} must be a text.`);
+  return value;
+};
+const record = (value: unknown) => (typeof value === 'object' && value !== null ? value : {});
+const texts = (value: unknown) =>
+  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
+
 /** Undefined: another service already works in this state directory. */
 export async function startService({ stateDir, version, firstPort, onShutdown }: ServiceOptions) {
   const unlock = lockStateDir(stateDir);
   if (!unlock) return undefined;
   const token = randomBytes(32).toString('base64url');
   const host = createBackgroundHost(stateDir);
+  const paired = createPairedClients();
   const watchers = createProjectWatchers((projectPath, changedPath) =>
     control.emit('watcher.changed', { projectPath, changedPath }),
   );
-  const table = {
+  const cleanup = createCleanup(stateDir, { host, watchers });
+
+  const tableFor = (connection: ControlConnection): ControlTable => ({
+    'term.list': () => host.terminals(),
+    'term.pin': (id, isPinned) => host.pinTerminal(text(id, 'The terminal'), isPinned === true),
+    'agent.list': () => host.agents(),
     'watcher.list': () => watchers.list(),
-    'desktopHost.start': async (config: unknown) => {
-      await host.start((config ?? {}) as Partial<DesktopHostConfig>);
+    'watcher.start': (watch) => {
+      const { projectPath, ignoredPatterns } = record(watch) as Record<string, unknown>;
+      return watchers.start(text(projectPath, 'The project path'), texts(ignoredPatterns));
+    },
+    'watcher.stop': (projectPath) => watchers.stop(text(projectPath, 'The project path')),
+    'cleanup.onQuit': () => cleanup.whenGone(connection),
+    'cleanup.lastSummary': () => cleanup.lastSummary(),
+    'desktopHost.start': async (config) => {
+      await host.start(record(config) as Partial<DesktopHostConfig>);
       return { port: doors.port };
     },
     'desktopHost.stop': () => host.stop(),
-  } as unknown as ControlTable;
-  const control = createControlChannel(() => table);
+    'desktopHost.prepareRestart': () => host.prepareRestart(),
+  });
+  const control = createControlChannel(tableFor);
+
   const doors = await openDoors({
     firstPort,
     token,
     health: () => ({ pid: process.pid, version }),
     routes: {
-      'GET /info': () => ({ body: { ok: true, version } }),
+      'GET /info': () => ({ body: { ok: true, version, ...host.work() } }),
       'POST /shutdown': () => ({ body: { ok: true }, afterwards: onShutdown }),
+      'GET /remote/status': paired.status,
+      'DELETE /api/sessions/': paired.endSession,
     },
-    sockets: { '/host': control.serve, '/client': host.serve },
+    sockets: {
+      '/host': control.serve,
+      '/client': host.serve,
+      '/provider': paired.serveProvider,
+    },
   });
   const unannounce = announce(stateDir, { token, port: doors.port });
 

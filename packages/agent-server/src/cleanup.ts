@@ -1,0 +1,46 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { PRIVATE_FILE, writeFileWholeSync } from '@brenvik/host/writeFileWhole';
+import type { CleanupSummary } from '@brenvik/remote-protocol';
+import type { ControlConnection } from './controlChannel';
+
+interface Parts {
+  readonly host: { dropIdle(): { readonly terminals: number; readonly agents: number } };
+  readonly watchers: { list(): readonly unknown[]; stopEach(): void };
+}
+
+/** The app's windows close one by one after it has said that it quits. */
+const WINDOWS_CLOSE_MS = 1_000;
+
+/** What the app leaves behind when it quits, and nobody else uses, is dropped; the next start can tell the user. */
+export function createCleanup(stateDir: string, { host, watchers }: Parts) {
+  const file = join(stateDir, 'last-cleanup.json');
+  const quitting = new WeakSet<ControlConnection>();
+
+  /** Quitting may still be held up, and until then the windows use all of it. */
+  function whenGone(connection: ControlConnection): void {
+    if (quitting.has(connection)) return;
+    quitting.add(connection);
+    connection.onClosed(() => setTimeout(run, WINDOWS_CLOSE_MS).unref());
+  }
+
+  function run(): void {
+    const summary: CleanupSummary = {
+      at: Date.now(),
+      ...host.dropIdle(),
+      watchers: watchers.list().length,
+    };
+    watchers.stopEach();
+    writeFileWholeSync(file, JSON.stringify(summary), PRIVATE_FILE);
+  }
+
+  function lastSummary(): CleanupSummary | null {
+    try {
+      return JSON.parse(readFileSync(file, 'utf8'));
+    } catch {
+      return null;
+    }
+  }
+
+  return { whenGone, lastSummary };
+}

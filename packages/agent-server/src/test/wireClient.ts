@@ -1,0 +1,102 @@
+import { once } from 'node:events';
+import WebSocket from 'ws';
+import type { RunningService } from './runningService';
+
+type Message = Record<string, unknown>;
+
+/** Speaks the wire protocol word by word, with nothing of the app's own clients. */
+export class WireClient {
+  readonly events: { channel: string; args: unknown[] }[] = [];
+  private lastId = 0;
+  private readonly answers = new Map<string | number, (message: Message) => void>();
+  private readonly watchers = new Set<() => void>();
+
+  private constructor(
+    readonly socket: WebSocket,
+    private readonly idPrefix: string,
+  ) {
+    socket.on('error', () => {});
+    socket.on('message', (data) => {
+      const message = JSON.parse(String(data)) as Message;
+      if (message.type === 'response') this.answers.get(message.id as string)?.(message);
+      else this.events.push(message as never);
+      for (const look of this.watchers) look();
+    });
+  }
+
+  static async open(service: Pick<RunningService, 'port' | 'token'>, path: string, prefix = 'w') {
+    const headers = { Authorization: `Bearer ${service.token}` };
+    const socket = new WebSocket(`ws://127.0.0.1:${service.port}${path}`, { headers });
+    const client = new WireClient(socket, prefix);
+    await once(socket, 'open');
+    return client;
+  }
+
+  /** The control connection counts its calls in numbers. */
+  static control(service: RunningService) {
+    return WireClient.open(service, '/host', '');
+  }
+
+  /** A window: it asks for the host, greets it and hears everything. */
+  static async window(
+    service: RunningService,
+    capabilities = ['ui', 'screen', 'browser', 'voice', 'desktop'],
+  ) {
+    const control = await WireClient.control(service);
+    const { result } = await control.ask('desktopHost.start', { locale: 'de-DE' });
+    control.close();
+    const client = await WireClient.open(
+      { ...service, port: (result as RunningService).port },
+      '/client',
+    );
+    const about = { kind: 'desktop', version: '1.2.3' };
+    client.write({ type: 'hello', protocolVersion: 1, client: about, capabilities });
+    client.write({ type: 'subscribe', channel: '*' });
+    return client;
+  }
+
+  write(message: object): void {
+    this.socket.send(JSON.stringify(message));
+  }
+
+  /** The whole answer, as it came. */
+  async ask(channel: string, ...args: unknown[]): Promise<Message> {
+    this.lastId += 1;
+    const id = this.idPrefix ? `${this.idPrefix}${this.lastId}` : this.lastId;
+    const answer = new Promise<Message>((answered) => this.answers.set(id, answered));
+    this.write({ id, type: 'invoke', channel, args });
+    const message = await answer;
+    this.answers.delete(id);
+    return message;
+  }
+
+  /** Ends when what came so far satisfies the question. */
+  async until<T>(question: () => T | undefined | false, deadlineMs = 10_000): Promise<T> {
+    return await new Promise((resolve, reject) => {
+      const late = setTimeout(() => end(reject, new Error('It did not come in time.')), deadlineMs);
+      const end = <V>(settle: (value: V) => void, value: V) => {
+        clearTimeout(late);
+        this.watchers.delete(look);
+        settle(value);
+      };
+      const look = () => {
+        const found = question();
+        if (found) end(resolve, found);
+      };
+      this.watchers.add(look);
+      look();
+    });
+  }
+
+  /** All that a terminal printed to this client. */
+  printed(terminal: string): string {
+    return this.events
+      .filter(({ channel }) => channel === `terminal:data:${terminal}`)
+      .map(({ args }) => args[0])
+      .join('');
+  }
+
+  close(): void {
+    this.socket.terminate();
+  }
+}
