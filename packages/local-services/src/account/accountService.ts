@@ -1,0 +1,136 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { messageOf } from '@brenvik/shared-types';
+import { type AccountRequest, accountRoutes, Refusal } from './accountRoutes';
+import { openAccountStore } from './accountStore';
+
+/** A text goes out as it stands, everything else as JSON. */
+export interface AccountAnswer {
+  readonly status?: number;
+  readonly body?: unknown;
+}
+export interface AccountServiceOptions {
+  /** Where the accounts are kept. */
+  readonly folder: string;
+  /** Left out, the system picks one. */
+  readonly port?: number;
+  /**
+   * For tests: sees every request first and may answer in the service's place, with a refusal, with garbage, or late.
+   */
+  readonly intercept?: (
+    request: AccountRequest,
+  ) => AccountAnswer | undefined | Promise<AccountAnswer | undefined>;
+}
+export interface AccountService {
+  readonly address: string;
+  readonly stop: () => Promise<void>;
+}
+
+const BODY_BYTES = 1024 * 1024;
+const REQUESTS_A_SECOND = 100;
+
+async function readBody(request: IncomingMessage): Promise<AccountRequest['body']> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  // Left open at a refusal: the answer goes out over the same connection.
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+    size += chunk.length;
+    if (size > BODY_BYTES) throw new Refusal(413, 'That is more than this service takes at once.');
+    chunks.push(chunk);
+  }
+  if (size === 0) return {};
+  // A web page elsewhere can send a form or plain text to this computer, but not this type.
+  if (!/^application\/json\b/i.test(request.headers['content-type'] ?? '')) {
+    throw new Refusal(415, 'This service reads JSON alone.');
+  }
+  try {
+    const body: unknown = JSON.parse(Buffer.concat(chunks).toString('utf8'));
+    if (typeof body === 'object' && body !== null && !Array.isArray(body)) return { ...body };
+  } catch {
+    // Half a text, or none of ours: told below.
+  }
+  throw new Refusal(400, 'The request is not a JSON record.');
+}
+
+/** Answers the account routes on this computer alone, for an app without an account service elsewhere. */
+export async function startAccountService({
+  folder,
+  port = 0,
+  intercept,
+}: AccountServiceOptions): Promise<AccountService> {
+  const store = openAccountStore(folder);
+  const routes = accountRoutes(store);
+  let second = 0;
+  let requests = 0;
+
+  function refuseFlood() {
+    const now = Math.floor(Date.now() / 1000);
+    requests = now === second ? requests + 1 : 1;
+    second = now;
+    if (requests > REQUESTS_A_SECOND) {
+      throw new Refusal(429, 'Too many requests. Try again in a moment.');
+    }
+  }
+
+  async function answer(incoming: IncomingMessage): Promise<AccountAnswer> {
+    refuseFlood();
+    // A web address that was made to point here keeps its own name in this header.
+    if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/.test(incoming.headers.host ?? '')) {
+      throw new Refusal(403, 'This service answers this computer alone.');
+    }
+    const method = incoming.method ?? '';
+    const [path = ''] = (incoming.url ?? '').split('?');
+    const request: AccountRequest = {
+      method,
+      path,
+      bearer: /^Bearer (\S+)$/.exec(incoming.headers.authorization ?? '')?.[1] ?? '',
+      body: await readBody(incoming),
+    };
+    const intercepted = await intercept?.(request);
+    if (intercepted) return intercepted;
+
+    const last = path.lastIndexOf('/') + 1;
+    const handler = routes[`${method} ${path}`] ?? routes[`${method} ${path.slice(0, last)}*`];
+    if (!handler) throw new Refusal(404, 'This service does not know that request.');
+    return { body: await handler(request, decodeURIComponent(path.slice(last))) };
+  }
+
+  async function respond(incoming: IncomingMessage, response: ServerResponse) {
+    const { status = 200, body } = await answer(incoming).catch((error: unknown) => {
+      if (error instanceof Refusal) return { status: error.status, body: { error: error.message } };
+      if (error instanceof URIError) return { status: 400, body: { error: 'A broken address.' } };
+      // A caller that went away in the middle of its request hears nothing anyway.
+      if (!incoming.destroyed) console.error(`[account] ${messageOf(error)}`);
+      return { status: 500, body: { error: 'The account service on this computer failed.' } };
+    });
+    // What is left of a refused body is not read to its end.
+    if (!incoming.complete) response.setHeader('connection', 'close');
+    response.writeHead(status, { 'content-type': 'application/json', 'cache-control': 'no-store' });
+    response.end(typeof body === 'string' ? body : JSON.stringify(body ?? {}));
+  }
+
+  // A request that stops half-way is given up, and so is a crowd of open connections.
+  const limits = {
+    headersTimeout: 5000,
+    requestTimeout: 10_000,
+    connectionsCheckingInterval: 2000,
+  };
+  const server = createServer(limits, (incoming, response) => void respond(incoming, response));
+  server.maxConnections = 500;
+  server.listen(port, '127.0.0.1');
+  try {
+    await once(server, 'listening');
+  } catch (error) {
+    store.close();
+    throw error;
+  }
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    async stop() {
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+      store.close();
+    },
+  };
+}
