@@ -1,1 +1,159 @@
-export {};
+/** What a writing tool did to a file. */
+export interface TraceEdit {
+  readonly path: string;
+  /** Either a unified diff, or the text before and after. */
+  readonly diff?: string;
+  readonly before?: string;
+  readonly after?: string;
+  readonly truncated?: boolean;
+}
+
+/** One step of what an agent did in its turn. */
+export interface TraceActivityStep {
+  readonly id: string;
+  /** "Thinking" for a thought. */
+  readonly tool: string;
+  /** A thought's text, or what the tool works on. */
+  readonly detail?: string;
+  readonly done: boolean;
+  readonly callId?: string;
+  /** The call of the step that delegated this work. */
+  readonly parentCallId?: string;
+  readonly agentKind?: string;
+  readonly edit?: TraceEdit;
+  /** The tool's output, or a count of its lines. */
+  readonly result?: string;
+  readonly isError?: true;
+}
+
+export interface TraceActivityEvent {
+  readonly phase: 'thinking' | 'tool-start' | 'tool-update' | 'tool-output' | 'tool-end';
+  /** A new thought begins. */
+  readonly begin?: boolean;
+  /** A piece of a thought, or of a tool's output. */
+  readonly delta?: string;
+  readonly detail?: string;
+  readonly tool?: string;
+  readonly callId?: string;
+  readonly parentCallId?: string;
+  readonly agentKind?: string;
+  readonly edit?: TraceEdit;
+  readonly result?: string;
+  readonly isError?: boolean;
+}
+
+const THINKING = 'Thinking';
+/** Their output is worth reading, while they run and after. */
+const RESULT_TOOLS: ReadonlySet<string | undefined> = new Set([
+  ...['Bash', 'BashOutput', 'WebSearch', 'WebFetch', 'Task', 'Change'],
+]);
+/** Their edit says it all. */
+const WRITING_TOOLS: ReadonlySet<string | undefined> = new Set([
+  ...['Edit', 'Write', 'MultiEdit', 'NotebookEdit', 'Change'],
+]);
+/** They hold for streamed text; what a tool returns at its end is kept whole. */
+const MAX_TRACE_RESULT_CHARS = 1600;
+const MAX_TRACE_THOUGHT_CHARS = 600;
+
+/** Whether a tool's output is kept, not only counted. */
+export function keepToolResult(tool?: string, isError?: boolean): boolean {
+  if (isError) return true;
+  return Boolean(tool?.toLowerCase().startsWith('mcp')) || RESULT_TOOLS.has(tool);
+}
+
+export function summarizeToolResult(
+  tool?: string,
+  result?: string,
+  isError?: boolean,
+): string | undefined {
+  if (!result) return undefined;
+  if (keepToolResult(tool, isError)) return result;
+  if (WRITING_TOOLS.has(tool)) return undefined;
+  const count = result.split('\n').filter((line) => line.trim()).length;
+  return `${count} line${count === 1 ? '' : 's'}`;
+}
+
+/** The end of a text that grows: "…" stands for what no longer fits. */
+export function appendClipped(text: string | undefined, piece: string, maxChars: number): string {
+  const grown = (text ?? '') + piece;
+  return grown.length > maxChars ? `…${grown.slice(grown.length - maxChars + 1)}` : grown;
+}
+
+type Steps = readonly TraceActivityStep[];
+
+export interface TraceActivityFold {
+  /** The given list itself when the event changed nothing. */
+  readonly steps: Steps;
+  readonly appended?: TraceActivityStep;
+}
+
+/** Folds one streamed event of an agent's turn into the steps of its trace. */
+export function reduceTraceActivity(
+  steps: Steps,
+  event: TraceActivityEvent,
+  makeId: () => string,
+  { keepEdit = false }: { readonly keepEdit?: boolean } = {},
+): TraceActivityFold {
+  const append = (step: Omit<TraceActivityStep, 'id'>): TraceActivityFold => {
+    const appended = { id: makeId(), ...step };
+    return { steps: [...steps, appended], appended };
+  };
+  const replace = (old: TraceActivityStep, changes: Partial<TraceActivityStep>) => ({
+    steps: steps.with(steps.indexOf(old), { ...old, ...changes }),
+  });
+  const update = (step: TraceActivityStep) =>
+    replace(step, {
+      detail: event.detail ?? step.detail,
+      agentKind: event.agentKind || step.agentKind,
+      ...(keepEdit && event.edit && { edit: event.edit }),
+    });
+
+  switch (event.phase) {
+    case 'thinking': {
+      const { begin, delta, detail } = event;
+      const last = steps.at(-1);
+      const thought = last?.tool === THINKING ? last : undefined;
+      if (begin) return append({ tool: THINKING, detail: '', done: true });
+      if (delta && thought) {
+        const grown = appendClipped(thought.detail, delta, MAX_TRACE_THOUGHT_CHARS);
+        return { steps: steps.with(-1, { ...thought, detail: grown }) };
+      }
+      const text = delta || detail;
+      if (!text || thought?.detail === text) return { steps };
+      return append({ tool: THINKING, detail: text, done: true });
+    }
+    case 'tool-start': {
+      const { tool, detail, callId, parentCallId, agentKind, edit } = event;
+      if (!tool) return { steps };
+      const known = callId ? steps.find((step) => step.callId === callId) : undefined;
+      if (known) return update(known);
+      const call = { tool, detail, callId, parentCallId, agentKind, done: false };
+      return append(keepEdit && edit ? { ...call, edit } : call);
+    }
+    case 'tool-update': {
+      const open = openStep(steps, event.callId);
+      return open ? update(open) : { steps };
+    }
+    case 'tool-output': {
+      const open = openStep(steps, event.callId);
+      if (!event.delta || !open || !keepToolResult(open.tool)) return { steps };
+      const result = appendClipped(open.result, event.delta, MAX_TRACE_RESULT_CHARS);
+      return replace(open, { result });
+    }
+    case 'tool-end': {
+      const open = openStep(steps, event.callId);
+      if (!open) return { steps };
+      const streamed = keepToolResult(open.tool, event.isError) ? open.result : undefined;
+      const result = summarizeToolResult(open.tool, event.result, event.isError) ?? streamed;
+      return replace(open, { done: true, result, isError: event.isError ? true : undefined });
+    }
+    default: // a phase of a newer host
+      return { steps };
+  }
+}
+
+/** The running step that an event speaks of; without a known call, the one that runs longest. */
+function openStep(steps: Steps, callId: string | undefined): TraceActivityStep | undefined {
+  const open = steps.filter((step) => !step.done);
+  return (callId ? open.find((step) => step.callId === callId) : undefined) ?? open[0];
+}
