@@ -21,6 +21,6 @@ export const Group = ({ title, end, expanded, onToggle }: GroupProps) => (
     ) : (
       title
     )}
-    {end && <span className="group-end">{end}</span>}
+    {end !== undefined && <span className="group-end">{end}</span>}
   </div>
 );

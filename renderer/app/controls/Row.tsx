@@ -36,6 +36,18 @@ export const rowLook = (
   style: depth ? ({ ...style, '--depth': depth } as CSSProperties) : style,
 });
 
+/** A count of 0 is worth showing, a missing one is not. */
+const isShown = (part: ReactNode) =>
+  part !== undefined && part !== null && part !== false && part !== '';
+
+export const RowTail = ({ note, tools, end }: Record<'note' | 'tools' | 'end', ReactNode>) => (
+  <>
+    {isShown(note) && <span className="row-note">{note}</span>}
+    {isShown(tools) && <span className="row-tools">{tools}</span>}
+    {isShown(end) && <span className="row-end">{end}</span>}
+  </>
+);
+
 /** Lead, title, note and end: the same in trees, lists, menus, pickers and rails. */
 export function Row({
   lead,
@@ -77,13 +89,7 @@ export function Row({
     disabled,
     onClick,
   };
-  const after = (
-    <>
-      {note && <span className="row-note">{note}</span>}
-      {tools && <span className="row-tools">{tools}</span>}
-      {end && <span className="row-end">{end}</span>}
-    </>
-  );
+  const tail = <RowTail {...{ note, tools, end }} />;
 
   // With tools the row is a box whose title is the button; without them it is the button itself.
   if (isButton && !tools)
@@ -91,7 +97,7 @@ export function Row({
       <button type="button" {...state} {...rest} {...look}>
         {lead}
         <span className="row-title">{text}</span>
-        {after}
+        {tail}
       </button>
     );
   return (
@@ -106,7 +112,7 @@ export function Row({
           {text}
         </span>
       )}
-      {after}
+      {tail}
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, use, useRef } from 'react';
 import { classes } from './classes';
 import { Caret } from './Icon';
-import { type RowParts, rowLook } from './Row';
+import { type RowParts, RowTail, rowLook } from './Row';
 import { RowStop } from './rowStop';
 import { VirtualRows } from './VirtualRows';
 
@@ -37,6 +37,7 @@ export function Tree<T extends TreeNode>({
   className,
 }: TreeProps<T>) {
   const typed = useRef({ text: '', at: 0 });
+  const press = (node: T) => (node.expanded === undefined ? onOpen(node) : onToggle(node));
 
   /** The next node whose name begins with what is being typed. */
   function find(key: string, from: number, at: number) {
@@ -58,7 +59,7 @@ export function Tree<T extends TreeNode>({
       onRowKey={(event, index, go) => {
         const node = nodes[index];
         if (!node) return;
-        if (event.key === 'Enter') onOpen(node);
+        if (event.key === 'Enter') press(node);
         else if (event.key === 'ArrowRight' && node.expanded === false) onToggle(node);
         else if (event.key === 'ArrowRight' && node.expanded) {
           if ((nodes[index + 1]?.depth ?? 0) > node.depth) go(index + 1);
@@ -80,7 +81,7 @@ export function Tree<T extends TreeNode>({
           <TreeRow
             node={node}
             current={node.id === selected}
-            onClick={() => (node.expanded === undefined ? onOpen(node) : onToggle(node))}
+            onClick={() => press(node)}
             {...row?.(node)}
           />
         );
@@ -131,9 +132,7 @@ function TreeRow({
         {title ?? node.name}
         {second && <small>{second}</small>}
       </span>
-      {note && <span className="row-note">{note}</span>}
-      {tools && <span className="row-tools">{tools}</span>}
-      {end && <span className="row-end">{end}</span>}
+      <RowTail {...{ note, tools, end }} />
     </div>
   );
 }
