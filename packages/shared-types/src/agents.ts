@@ -296,7 +296,8 @@ function fold(draft: Draft, event: OfficeEvent): void {
       const { agentId } = event;
       const kept = itemsOf(draft.messages).filter((message) => !clearedBy(message, agentId));
       draft.messages = growingList(kept);
-      for (const id of agentId ? [agentId] : Object.keys(draft.agents)) endTalk(draft, id);
+      const ended = typeof agentId === 'string' ? [agentId] : Object.keys(draft.agents);
+      for (const id of ended) endTalk(draft, id);
       return;
     }
     case 'agent.moved': {

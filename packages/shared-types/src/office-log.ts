@@ -69,7 +69,7 @@ export function clearedBy(
   { from, to }: Pick<CrewMessage, 'from' | 'to'>,
   agentId?: string | null,
 ): boolean {
-  if (agentId === undefined || agentId === null) return true;
+  if (typeof agentId !== 'string') return true;
   return (from === 'user' && to === agentId) || (from === agentId && to === 'user');
 }
 

@@ -1,9 +1,8 @@
 import type { CommandId } from '../commands';
+import type { WorkspaceFeedEvent } from '../hq-feed';
 import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 import type { AppearanceMode, ColorTheme } from './settings';
-
-type WorkspaceFeedEvent = unknown;
 
 export type VoicePhase =
   'idle' | 'listening' | 'transcribing' | 'thinking' | 'working' | 'speaking';

@@ -1,10 +1,8 @@
 import type { Result } from '../result';
+import type { TraceActivityEvent, TraceActivityStep } from '../trace';
 import type { ArgumentKinds } from './argumentKinds';
 import type { ChatAttachment } from './fs';
 import type { ChatPermissionMode } from './settings';
-
-type TraceActivityStep = unknown;
-type TraceActivityEvent = unknown;
 
 export type ChatTurnMode = ChatPermissionMode | 'plan';
 export type ChatErrorKind =
