@@ -1,5 +1,6 @@
 export * from './desktopServices';
 export * from './fileLock';
+export { resolveChatAttachments } from './files/chatAttachments';
 export * from './hostCore';
 export * from './hostRuntime';
 export * from './startHost';

@@ -4,6 +4,7 @@ import { startPlace } from './clients/startPlace';
 import { startFiles } from './files/startFiles';
 import { startProjectCache } from './files/startProjectCache';
 import { startWatcher } from './files/startWatcher';
+import { startGit } from './git/startGit';
 import type { HostCore, StartService } from './hostCore';
 import { startProjects } from './projects/startProjects';
 import { startWorkspaces } from './projects/startWorkspaces';
@@ -26,6 +27,7 @@ const SERVICES: readonly StartService[] = [
   startProjectCache,
   startWatcher,
   startSearch,
+  startGit,
   startTerminals,
 ];
 

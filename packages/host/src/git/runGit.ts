@@ -11,8 +11,7 @@ export interface GitLimits {
   /** Hears what git reports while it works. */
   readonly report?: (text: string) => void;
 }
-export type GitOutput =
-  { readonly success: true; readonly stdout: string; readonly stderr: string } | GitFailure;
+export type GitOutput = { readonly success: true; readonly stdout: string } | GitFailure;
 
 const OUTPUT_BYTES = 256 * 1024 * 1024;
 
@@ -20,10 +19,12 @@ const OUTPUT_BYTES = 256 * 1024 * 1024;
 const UNATTENDED = {
   GIT_TERMINAL_PROMPT: '0',
   GIT_ASKPASS: '', // set but empty: not even the program that the configuration names
+  GCM_INTERACTIVE: 'never',
   SSH_ASKPASS: '/bin/false',
   SSH_ASKPASS_REQUIRE: 'force',
   GIT_OPTIONAL_LOCKS: '0', // a look at the status must not disturb a commit in a terminal
   GIT_EDITOR: 'true',
+  GIT_MERGE_AUTOEDIT: 'no',
   LC_ALL: 'en_US.UTF-8',
   LANGUAGE: '',
 };
@@ -51,17 +52,12 @@ export function runGit(
         maxBuffer: OUTPUT_BYTES,
       },
       (error, stdout, stderr) => {
-        if (!error) resolve({ success: true, stdout, stderr });
+        if (!error) resolve({ success: true, stdout });
         else if (signal?.aborted) resolve(classifyGitError('The operation was aborted'));
-        else if (error.killed) {
-          const text = `git ${args[0]} took over ${seconds} seconds and was stopped.`;
-          resolve(failure(text, { errorCode: 'OP_TIMEOUT' as const }));
-        } else if ('code' in error && error.code === 'ENOENT') {
-          resolve(failure(missing(cwd)));
-        } else {
-          // The error's own message repeats the command, with whatever names stand in it.
-          resolve(classifyGitError(`${stdout}\n${stderr}`.trim() || error.message));
-        }
+        else if (error.killed) resolve(tooLong(args[0] ?? '', seconds));
+        else if (error.code === 'ENOENT') resolve(failure(missing(cwd)));
+        // The error's own message repeats the command, with whatever names stand in it.
+        else resolve(readFailure(`${stdout}\n${stderr}`.trim() || error.message));
       },
     );
     if (report) child.stderr?.on('data', (text) => report(String(text)));
@@ -72,15 +68,31 @@ export function runGit(
   });
 }
 
+const tooLong = (command: string, seconds: number): GitFailure =>
+  failure(`git ${command} took over ${seconds} seconds and was stopped.`, {
+    errorCode: 'OP_TIMEOUT' as const,
+  });
+
 /** The system reports a missing folder and a missing program alike. */
-function missing(cwd: string): string {
-  return existsSync(cwd)
-    ? 'git is not installed on this computer.'
-    : `There is no folder "${cwd}".`;
+const missing = (cwd: string) =>
+  existsSync(cwd) ? 'git is not installed on this computer.' : `There is no folder "${cwd}".`;
+
+function readFailure(output: string): GitFailure {
+  const text = output
+    .split(/[\r\n]+/)
+    .filter((line) => !/\d+% \(\d+\/\d+\)|^Cloning into /.test(line)) // progress says nothing of the fault
+    .join('\n')
+    .replace(/:\/\/[^\s/@]+@/g, '://'); // an address may carry a token
+  const lock = /Unable to create '(.+\.lock)': File exists/.exec(text)?.[1];
+  if (!lock) return classifyGitError(text);
+  return failure('Another git program is at work in this repository.', {
+    errorCode: 'STALE_LOCK' as const,
+    suggestion: `Wait until it has finished. If none is running, delete the file "${lock}".`,
+  });
 }
 
 /** git would take a name that begins with "-" for an option. */
-export function refuseOptions(...names: readonly (string | null | undefined)[]) {
+export function refuseOptions(...names: readonly (string | undefined)[]): GitFailure | undefined {
   const bad = names.find((name) => name?.startsWith('-') || name?.includes('\0'));
   return bad === undefined ? undefined : failure(`"${bad}" is not a name that git can use.`);
 }

@@ -25,7 +25,7 @@ export function startProjects({ router, stateDir }: HostCore): Stop {
     router.register(IPC.projects.resolve, (_, path) => resolveProject(stateDir, path)),
     router.register(IPC.projects.pathFor, (_, id) => projectPath(stateDir, id)),
     router.register(IPC.projects.clone, async (_, { url }) => {
-      const answer = await cloneRepository(url, freeFolder(url), { signal: running.signal });
+      const answer = await cloneRepository(url, freeFolder(url), {}, running);
       if (!answer.success) return answer;
       return { ...answer, projectId: resolveProject(stateDir, answer.path) };
     }),

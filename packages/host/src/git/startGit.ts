@@ -1,0 +1,16 @@
+import { type Stop, stopAll } from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import { createRepositoryQueue } from './repositoryQueue';
+import { startGitChanges } from './startGitChanges';
+import { startGitNetwork } from './startGitNetwork';
+import { startGitReading } from './startGitReading';
+
+export function startGit(core: HostCore): Stop {
+  const queue = createRepositoryQueue(core);
+  return stopAll([
+    queue.cancelAll,
+    startGitReading(core),
+    startGitChanges(core, queue),
+    startGitNetwork(core, queue),
+  ]);
+}

@@ -1,0 +1,92 @@
+import {
+  failure,
+  type GitResult,
+  type GitStatus,
+  IPC,
+  type Stop,
+  stopAll,
+} from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import { readMergeState } from './mergeState';
+import { parseStatus } from './parseStatus';
+import { type GitOutput, runGit } from './runGit';
+
+const lineOf = (output: GitOutput) => (output.success && output.stdout.trim()) || null;
+
+export async function currentBranch(dirPath: string): Promise<string | null> {
+  return lineOf(await runGit(dirPath, ['symbolic-ref', '--quiet', '--short', 'HEAD']));
+}
+
+export async function readStatus(
+  dirPath: string,
+): Promise<GitResult<{ readonly status: GitStatus }>> {
+  const [status, prefix] = await Promise.all([
+    runGit(dirPath, ['status', '--porcelain=v2', '--branch', '-z', '--untracked-files=all']),
+    runGit(dirPath, ['rev-parse', '--show-prefix']),
+  ]);
+  if (!status.success) return status;
+  const place = prefix.success ? prefix.stdout.replace(/\n$/, '') : '';
+  return { success: true, status: parseStatus(status.stdout, place) };
+}
+
+async function readBranches(dirPath: string) {
+  // The third field is filled for "origin/HEAD", which only points to another branch.
+  const format = '--format=%(refname)%00%(symref)';
+  const [refs, current] = await Promise.all([
+    runGit(dirPath, ['for-each-ref', format, 'refs/heads', 'refs/remotes']),
+    currentBranch(dirPath),
+  ]);
+  if (!refs.success) return refs;
+  const all = refs.stdout
+    .split('\n')
+    .filter((line) => line.endsWith('\0'))
+    .map((line) => line.slice(0, -1).replace(/^refs\/(heads\/)?/, ''));
+  const branches = { all, current, branches: all.map((name) => ({ name })) };
+  return { success: true as const, branches };
+}
+
+async function readLog(dirPath: string, maxCount = 100) {
+  const format = '--format=%H%x1f%aI%x1f%s%x1f%an%x1f%ae';
+  const log = await runGit(dirPath, ['log', '-z', `--max-count=${Math.trunc(maxCount)}`, format]);
+  if (!log.success) {
+    // A repository without a commit has an empty history; git calls that a failure.
+    const isRepo = await runGit(dirPath, ['rev-parse', '--git-dir']);
+    const head = await runGit(dirPath, ['rev-parse', '--verify', '--quiet', 'HEAD']);
+    return isRepo.success && !head.success ? { success: true as const, log: { all: [] } } : log;
+  }
+  const all = log.stdout
+    .split('\0')
+    .filter(Boolean)
+    .map((entry) => {
+      const [hash = '', date = '', message = '', author_name = '', author_email = ''] =
+        entry.split('\x1f');
+      return { hash, date, message, author_name, author_email };
+    });
+  return { success: true as const, log: { all } };
+}
+
+/** Looks at repositories; nothing here waits for what changes them. */
+export function startGitReading({ router }: HostCore): Stop {
+  return stopAll([
+    router.register(IPC.git.isRepo, async (_, dirPath) => {
+      return lineOf(await runGit(dirPath, ['rev-parse', '--is-inside-work-tree'])) === 'true';
+    }),
+    router.register(IPC.git.branchAtPath, async (_, dirPath) => {
+      return { branch: await currentBranch(dirPath) };
+    }),
+    router.register(IPC.git.status, (_, dirPath) => readStatus(dirPath)),
+    router.register(IPC.git.branches, (_, dirPath) => readBranches(dirPath)),
+    router.register(IPC.git.log, (_, dirPath, maxCount) => readLog(dirPath, maxCount)),
+    router.register(IPC.git.getMergeState, async (_, dirPath) => {
+      const state = await readMergeState(dirPath);
+      return state
+        ? { success: true as const, ...state }
+        : failure('This folder is in no repository.');
+    }),
+    router.register(IPC.git.getUser, async (_, dirPath) => {
+      const read = async (key: string) => lineOf(await runGit(dirPath, ['config', '--get', key]));
+      const [name, email] = await Promise.all([read('user.name'), read('user.email')]);
+      return { success: true as const, name, email };
+    }),
+  ]);
+}
