@@ -172,6 +172,45 @@ test.each([
   },
 );
 
+test('a chat takes images from anywhere, other files only from its project, and no link decides', async () => {
+  const folder = folderWith({
+    'project/cat.PNG': 'meow',
+    'project/notes.md': '',
+    'pasted/Image-1.png': 'x',
+    'secret.txt': 'key',
+    'large.jpg': 'x'.repeat(10 * 1024 * 1024 + 1),
+  });
+  const { invoke } = startTestHost({
+    desktop: { clipboardImageDir: () => join(folder, 'pasted') },
+  });
+  symlinkSync('../secret.txt', join(folder, 'project/link.md'));
+  const names = [
+    'project/cat.PNG',
+    'project/notes.md',
+    'pasted/Image-1.png',
+    'project/link.md',
+    'large.jpg',
+    'none.png',
+  ];
+
+  const outcomes = await invoke('fs:resolveAttachments', {
+    paths: names.map((name) => join(folder, name)),
+    worktreePath: join(folder, 'project'),
+  });
+
+  expect(outcomes).toMatchObject([
+    {
+      attachment: { name: 'cat.PNG', size: 4, provenance: 'project' },
+      dataUrl: 'data:image/png;base64,bWVvdw==',
+    },
+    { outcome: 'reference', path: join(folder, 'project/notes.md') },
+    { attachment: { provenance: 'clipboard' } },
+    { outcome: 'refused', message: expect.stringContaining('"link.md" is no image') },
+    { outcome: 'refused', message: '"large.jpg" is larger than 10 MB.' },
+    { outcome: 'refused', message: expect.stringContaining('no such file') },
+  ]);
+});
+
 test('a watch lasts until its last client is gone, and outlives the folder itself', async () => {
   const { as, clients, heard } = startTestHost();
   const folder = folderWith({ 'a.txt': '' });

@@ -6,6 +6,7 @@ import type { HostCore } from '../hostCore';
 import { uploadDir } from '../state/stateDir';
 import { storageError } from '../storageError';
 import { PRIVATE_FOLDER } from '../writeFileWhole';
+import { resolveChatAttachments } from './chatAttachments';
 import { listFiles } from './listFiles';
 import { copyPath, movePath } from './movePath';
 import { readTree } from './readTree';
@@ -94,6 +95,9 @@ export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
     router.register(IPC.fs.rename, (_, from, to) => done(from, () => movePath(from, to))),
     router.register(IPC.fs.copyEntry, (_, from, to) => done(from, () => copyPath(from, to))),
     router.register(IPC.fs.delete, (_, path) => done(path, () => deletePath(path))),
+    router.register(IPC.fs.resolveAttachments, (_, { paths, worktreePath }) =>
+      resolveChatAttachments(paths, worktreePath, desktop.clipboardImageDir()),
+    ),
     router.register(IPC.fs.upload, (_, name, base64) => {
       const folder = uploadDir(stateDir);
       return answer(folder, async () => {

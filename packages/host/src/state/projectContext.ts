@@ -1,9 +1,13 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, relative, resolve } from 'node:path';
-import type { ProjectChatContext } from '@brenvik/shared-types';
+import { CHAT_PROJECT_CONTEXT_VERSION, type ProjectChatContext } from '@brenvik/shared-types';
 import { loadRecord, updateRecord } from './storedRecords';
 
-const NO_CONTEXT: ProjectChatContext = { version: 1, instructions: '', pins: [] };
+const NO_CONTEXT: ProjectChatContext = {
+  version: CHAT_PROJECT_CONTEXT_VERSION,
+  instructions: '',
+  pins: [],
+};
 
 export const contextRecord = (projectPath: string) => `chat-context:${resolve(projectPath)}`;
 
