@@ -2,11 +2,15 @@ import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { resolveChatAttachments } from '@brenvik/host';
-import { CHAT_ATTACHMENT_EXTENSIONS, failure, messageOf } from '@brenvik/shared-types';
+import { CHAT_ATTACHMENT_MIME_BY_EXTENSION, failure, messageOf } from '@brenvik/shared-types';
 import { clipboardImageDir, saveImage } from '../clipboardImages';
 import { currentShell } from '../currentShell';
 import { hostHandle } from '../host';
 import { getFocusedOrFirstWindow } from '../windowManager';
+
+const IMAGE_EXTENSIONS = Object.keys(CHAT_ATTACHMENT_MIME_BY_EXTENSION).map((dotted) =>
+  dotted.slice(1),
+);
 
 /** Dialogs need a person at this computer and a window to belong to. */
 export function registerNativeFileHandlers(): void {
@@ -39,7 +43,7 @@ export function registerNativeFileHandlers(): void {
       title: 'Attach images',
       kind: 'openFile',
       many: true,
-      filters: [{ name: 'Images', extensions: CHAT_ATTACHMENT_EXTENSIONS }],
+      filters: [{ name: 'Images', extensions: IMAGE_EXTENSIONS }],
     });
     return chosen.length > 0 ? resolveChatAttachments(chosen, input?.worktreePath) : [];
   });

@@ -156,6 +156,8 @@ export interface System {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
   readImage(): Promise<ClipboardImage | undefined>;
+  /** The picture encoded anew; `quality` counts to 100. */
+  toJpeg(png: Uint8Array, quality: number): Promise<Uint8Array>;
   /** Opens an address or a file with the program the user has for it. */
   openExternal(target: string): Promise<void>;
   /** Shows a file in the file manager. */
@@ -184,6 +186,8 @@ export interface Shell {
   readonly system: System;
   open(options: WindowOptions): Promise<ShellWindow>;
   on<E extends keyof ShellEvents>(event: E, listener: ShellEvents[E]): Off;
+  /** What the pages' browser can make or fetch again: its HTTP and code caches. */
+  clearCaches(): Promise<void>;
   quit(): Promise<void>;
 }
 
