@@ -8,7 +8,7 @@ const WAIT_MS = 10_000;
  * crash leaves the file "….lock" behind, never the lock. Not to be taken again from inside `act`.
  */
 export function withFileLock<T>(path: string, act: () => T): T {
-  const lock = takeLock(`${path}.lock`);
+  const lock = takeLock(path);
   try {
     return act();
   } finally {
@@ -19,7 +19,8 @@ export function withFileLock<T>(path: string, act: () => T): T {
 function takeLock(path: string): Database.Database {
   let lock: Database.Database | undefined;
   try {
-    lock = new Database(path, { timeout: WAIT_MS });
+    lock = new Database(`${path}.lock`, { timeout: WAIT_MS });
+    lock.pragma('journal_mode = MEMORY'); // nothing is ever written, so a full disk is no obstacle
     return lock.exec('BEGIN IMMEDIATE');
   } catch (error) {
     lock?.close();

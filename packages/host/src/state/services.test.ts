@@ -1,7 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { WorkspacePlace } from '@brenvik/shared-types';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../test/temporaryFolder';
 import { startTestHost } from '../test/testHost';
 import { loadSecrets, updateSecrets } from './secrets';
 import { updateSettings } from './settings';
@@ -77,4 +78,18 @@ test('chats saved by one window are announced to the others, without the refused
   expect(heard.filter(({ channel }) => channel === 'chat:sessionsChanged')).toEqual([
     { channel: 'chat:sessionsChanged', args: [change], target: 'window:2' },
   ]);
+});
+
+test('what could not be read is told once a window is there to show it', async () => {
+  const notify = vi.fn(async () => {});
+  const stateDir = temporaryFolder();
+  writeFileSync(join(stateDir, 'secrets.json'), '{');
+  const { invoke, clients } = startTestHost({ stateDir, desktop: { notify } });
+  await invoke('secrets:load');
+  expect(notify).not.toHaveBeenCalled();
+
+  clients.attach('window:1', 'window', ['ui', 'desktop']);
+
+  const body = expect.stringContaining('"secrets.json" cannot be read');
+  expect(notify).toHaveBeenCalledExactlyOnceWith({ title: 'Brenvik', body });
 });

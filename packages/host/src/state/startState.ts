@@ -1,4 +1,4 @@
-import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import { type ChatSessionChanges, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { saveChatSessions } from './chatSessions';
 import { loadGlobalState, updateGlobalState } from './globalState';
@@ -8,11 +8,12 @@ import { ensureDirectories, removeUnfinishedCopies } from './stateDir';
 import { onStateNotice } from './stateNotices';
 
 /** Projects, their chats, and which of them are open. */
-export function startState({ router, clients, desktop, stateDir }: HostCore): Stop {
+export function startState(core: HostCore): Stop {
+  const { router, clients, stateDir } = core;
   ensureDirectories(stateDir);
   removeUnfinishedCopies(stateDir);
   return stopAll([
-    onStateNotice((body) => void desktop.notify({ title: 'Brenvik', body })),
+    tellNotices(core),
 
     router.register(IPC.state.loadProject, (_, path) => loadProjectState(path, stateDir)),
     router.register(IPC.state.saveProject, (_, path, state) => {
@@ -34,11 +35,12 @@ export function startState({ router, clients, desktop, stateDir }: HostCore): St
     ),
 
     router.register(IPC.chat.saveSessions, ({ clientId }, projectPath, changes) => {
-      const answer = saveChatSessions(projectPath, changes, stateDir);
+      const { upsert = [], remove = [] }: Partial<ChatSessionChanges> = changes;
+      const answer = saveChatSessions(projectPath, { upsert, remove }, stateDir);
       if (!answer.success) return answer;
       const rejected = new Set(answer.rejected?.map(({ id }) => id));
-      const upserted = changes.upsert.map(({ id }) => id).filter((id) => !rejected.has(id));
-      const change = { projectPath, upserted, removed: changes.remove };
+      const upserted = upsert.map(({ id }) => id).filter((id) => !rejected.has(id));
+      const change = { projectPath, upserted, removed: remove };
       clients.emitToOthers(clientId, IPC.chat.sessionsChanged, change);
       return answer;
     }),
@@ -47,6 +49,25 @@ export function startState({ router, clients, desktop, stateDir }: HostCore): St
     router.register(IPC.state.saveGitProfiles, (_, gitProfiles) => {
       updateGlobalState((state) => ({ ...state, gitProfiles }), stateDir);
       return true;
+    }),
+  ]);
+}
+
+/** The state is read long before a window is there to show what was wrong with it. */
+function tellNotices({ clients, events, desktop }: HostCore): Stop {
+  const waiting = new Set<string>();
+  function tell() {
+    if (!clients.pick('desktop')) return;
+    for (const body of waiting) void desktop.notify({ title: 'Brenvik', body });
+    waiting.clear();
+  }
+  return stopAll([
+    events.subscribe(({ channel }) => {
+      if (channel === IPC.clients.changed) tell();
+    }),
+    onStateNotice((notice) => {
+      waiting.add(notice);
+      tell();
     }),
   ]);
 }

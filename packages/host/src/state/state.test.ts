@@ -113,7 +113,7 @@ test('a folder that takes no files gives an error that names it', () => {
   mkdirSync(join(stateDir, 'settings.json.lock'));
 
   expect(() => updateSettings((settings) => settings, stateDir)).toThrow(
-    `Brenvik has no access to "${join(stateDir, 'settings.json.lock')}".`,
+    `Brenvik has no access to "${join(stateDir, 'settings.json')}".`,
   );
 });
 
