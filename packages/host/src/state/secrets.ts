@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { messageOf, type UserSecrets } from '@brenvik/shared-types';
-import { PRIVATE_FILE } from '../writeFileWhole';
+import { withFileLock } from '../fileLock';
+import { PRIVATE_FILE, writeFileWholeSync } from '../writeFileWhole';
 import { readRecordFile, updateRecordFile } from './recordFile';
 import { STATE_DIR } from './stateDir';
 
@@ -43,6 +45,12 @@ export function updateSecrets(change: (stored: Secrets) => Secrets, stateDir = S
     },
     PRIVATE_FILE,
   );
+}
+
+/** The copy before the last change still holds what was just removed; after this it holds the present secrets. */
+export function renewSecretsBackup(stateDir = STATE_DIR): void {
+  const path = secretsPath(stateDir);
+  withFileLock(path, () => writeFileWholeSync(`${path}.bak`, readFileSync(path), PRIVATE_FILE));
 }
 
 /** False: the old secrets still stand. */

@@ -16,7 +16,7 @@ export interface ClearedCache {
   readonly details: Readonly<Record<CacheCategory, number>>;
 }
 export interface Announcement {
-  readonly id: string;
+  readonly id: number;
   readonly level?: string;
   readonly title?: string;
   readonly body?: string;

@@ -2,6 +2,8 @@ import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
 export type SignInProvider = 'google' | 'apple' | 'github';
+/** "computer": with an account made for this computer and kept on it, where no account service is set. */
+export type SignInWay = SignInProvider | 'computer';
 export interface AccountUser {
   readonly id: string;
   readonly email: string;
@@ -13,6 +15,8 @@ export interface AccountUser {
 export interface AuthState {
   readonly user: AccountUser | null;
   readonly isAuthenticated: boolean;
+  /** The way "computer" is open, and no other. */
+  readonly staysOnComputer?: boolean;
 }
 export type SignInAnswer = Result<{ readonly user: AccountUser; readonly isNewUser: boolean }>;
 export type AccountExport =
@@ -27,7 +31,7 @@ export interface AuthRequests {
     mode: 'login' | 'register',
     name?: string,
   ) => SignInAnswer;
-  'auth:login': (provider: SignInProvider) => SignInAnswer;
+  'auth:login': (way: SignInWay) => SignInAnswer;
   'auth:logout': () => Result;
   'auth:getUser': () => AuthState;
   'auth:refresh': () => Result<{ readonly user: AccountUser }>;

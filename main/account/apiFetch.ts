@@ -1,0 +1,34 @@
+import { getAuthToken } from './authToken';
+import {
+  type Fields,
+  fieldsOf,
+  requestService,
+  type ServiceRequest,
+  textOf,
+} from './serviceRequest';
+
+/** The service refused. By `status` a caller tells a refused token from a service that is in trouble. */
+export class ApiError extends Error {
+  override readonly name = 'ApiError';
+  constructor(
+    readonly status: number,
+    readonly body: Fields,
+  ) {
+    super(textOf(body.error) || `HTTP ${status}`);
+  }
+}
+
+/** Asks the account service as the signed-in user and answers the record it sent. */
+export async function apiFetch(
+  path: string,
+  request: Omit<ServiceRequest, 'token'> = {},
+): Promise<Fields> {
+  try {
+    const response = await requestService(path, { ...request, token: getAuthToken() });
+    if (response.ok) return fieldsOf(await response.json());
+    throw new ApiError(response.status, fieldsOf(await response.json().catch(() => ({}))));
+  } catch (error) {
+    const isLate = error instanceof Error && error.name === 'TimeoutError';
+    throw isLate ? new Error('Network timeout') : error;
+  }
+}

@@ -1,0 +1,66 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { ensureDirectories, PRIVATE_FILE, STATE_DIR, writeFileWhole } from '@brenvik/host';
+import type { SignInProvider } from '@brenvik/shared-types';
+import { apiUrl } from './serviceAddress';
+import { type Fields, fieldsOf } from './serviceRequest';
+
+/** The id goes into the address of the provider's page, so only one of the provider's own form is used. */
+const FORMS = {
+  google: /^\d+-[a-z\d]+\.apps\.googleusercontent\.com$/,
+  github: /^(Iv1\.[\da-f]{16}|(Ov23|Iv23)[a-zA-Z\d]{16}|[\da-f]{20})$/,
+};
+type Listed = keyof typeof FORMS;
+const LISTED = ['google', 'github'] as const satisfies readonly Listed[];
+
+/** The last ids that the service gave; they are no secret, and a sign-in can begin while the service rests. */
+const cacheFile = join(STATE_DIR, 'oauth-clients.json');
+
+function shaped(provider: Listed, value: unknown): string {
+  return typeof value === 'string' && FORMS[provider].test(value) ? value : '';
+}
+
+const ids: Record<SignInProvider, string> = {
+  google: shaped('google', process.env.GOOGLE_CLIENT_ID),
+  github: shaped('github', process.env.GITHUB_CLIENT_ID),
+  apple: process.env.APPLE_CLIENT_ID ?? '',
+};
+
+const isComplete = () => LISTED.every((provider) => ids[provider]);
+
+function fill(from: Fields): void {
+  for (const provider of LISTED) ids[provider] ||= shaped(provider, from[provider]);
+}
+
+async function readCache(): Promise<Fields> {
+  try {
+    return fieldsOf(JSON.parse(await readFile(cacheFile, 'utf8')));
+  } catch {
+    return {};
+  }
+}
+
+async function askService(): Promise<void> {
+  const signal = AbortSignal.timeout(10_000);
+  const response = await fetch(`${await apiUrl()}/auth/providers`, { signal });
+  const offered = fieldsOf(fieldsOf(await response.json()).desktop);
+  const valid = LISTED.filter((provider) => shaped(provider, offered[provider]));
+  fill(offered);
+  if (valid.length === 0) return;
+  const fresh = Object.fromEntries(valid.map((provider) => [provider, offered[provider]]));
+  ensureDirectories();
+  await writeFileWhole(
+    cacheFile,
+    JSON.stringify({ ...(await readCache()), ...fresh }),
+    PRIVATE_FILE,
+  );
+}
+
+/** The app's public id at a provider, or an empty text when nobody can tell it now. */
+export async function clientId(provider: SignInProvider): Promise<string> {
+  if (provider === 'apple' || isComplete()) return ids[provider];
+  // Offline, or the ids could not be kept: the last ones that were serve.
+  await askService().catch(() => {});
+  if (!isComplete()) fill(await readCache());
+  return ids[provider];
+}

@@ -1,0 +1,36 @@
+import { appVersion } from '../version';
+import { apiUrl } from './serviceAddress';
+
+export interface ServiceRequest {
+  readonly method?: 'GET' | 'POST' | 'DELETE';
+  readonly body?: object;
+  /** Empty: nobody is signed in. */
+  readonly token?: string;
+  readonly timeoutMs?: number;
+}
+
+/** One request in the form that every route of the account service takes. The limit holds for reading the answer too. */
+export async function requestService(
+  path: string,
+  { method = 'GET', body, token, timeoutMs = 10_000 }: ServiceRequest = {},
+): Promise<Response> {
+  return fetch((await apiUrl()) + path, {
+    method,
+    headers: {
+      'content-type': 'application/json',
+      // The service chooses its notices by the version.
+      'x-brenvik-version': appVersion(),
+      ...(token && { authorization: `Bearer ${token}` }),
+    },
+    ...(body && { body: JSON.stringify(body) }),
+    signal: AbortSignal.timeout(timeoutMs),
+  });
+}
+
+export type Fields = Readonly<Record<string, unknown>>;
+
+/** What came over the network, as a record to look into. */
+export const fieldsOf = (value: unknown): Fields =>
+  typeof value === 'object' && value !== null ? (value as Fields) : {};
+
+export const textOf = (value: unknown): string | null => (typeof value === 'string' ? value : null);

@@ -1,0 +1,94 @@
+import {
+  type AccountUser,
+  failure,
+  messageOf,
+  type SignInAnswer,
+  type SignInProvider,
+} from '@brenvik/shared-types';
+import { readUser, refreshUser, setCurrentUser } from './accountState';
+import { apiFetch } from './apiFetch';
+import { forgetUnopenable, saveAuthToken } from './authToken';
+import { signInWithBrowser } from './browserSignIn';
+import { clientId } from './clientIds';
+import { signInToComputer } from './computerAccount';
+import { staysOnComputer } from './serviceAddress';
+import type { Fields } from './serviceRequest';
+
+const PROVIDERS: readonly string[] = ['google', 'apple', 'github'] satisfies SignInProvider[];
+const isProvider = (way: string): way is SignInProvider => PROVIDERS.includes(way);
+const CANCELLED = 'Authentication cancelled';
+
+/** The sign-in that waits for the browser or for what follows from it; a new one takes its place. */
+let current: AbortController | undefined;
+
+export function cancelLogin(): void {
+  current?.abort();
+  current = undefined;
+}
+
+/** By e-mail the password travels in the body of one request and stays nowhere. */
+function sendEmail(mode: string, email: string, password: string, name?: string): Promise<Fields> {
+  return mode === 'register'
+    ? apiFetch('/auth/email/register', { method: 'POST', body: { email, password, name } })
+    : apiFetch('/auth/email/login', { method: 'POST', body: { email, password } });
+}
+
+function finishLogin(answer: Fields, provider: AccountUser['provider']): SignInAnswer {
+  const user = readUser(answer.user, provider);
+  if (!user || typeof answer.token !== 'string' || !answer.token) return failure('Login failed');
+  if (!saveAuthToken(answer.token)) {
+    return failure('The sign-in could not be saved on this computer. Is its disk full?');
+  }
+  setCurrentUser(user);
+  void refreshUser();
+  return { success: true, user, isNewUser: answer.isNewUser === true };
+}
+
+async function attempt(signIn: () => Promise<SignInAnswer>): Promise<SignInAnswer> {
+  forgetUnopenable();
+  try {
+    return await signIn();
+  } catch (error) {
+    return failure(messageOf(error) || 'Login failed');
+  }
+}
+
+export async function loginWithEmail(
+  email: string,
+  password: string,
+  mode: string,
+  name?: string,
+): Promise<SignInAnswer> {
+  return attempt(async () => finishLogin(await sendEmail(mode, email, password, name), 'email'));
+}
+
+export async function login(way: string): Promise<SignInAnswer> {
+  if (way === 'computer' && staysOnComputer) return attempt(loginOnComputer);
+  return isProvider(way) ? attempt(() => loginInBrowser(way)) : failure('Login failed');
+}
+
+async function loginOnComputer(): Promise<SignInAnswer> {
+  const answer = await signInToComputer((mode, { email, password }, name) =>
+    sendEmail(mode, email, password, name),
+  );
+  return finishLogin(answer, 'email');
+}
+
+async function loginInBrowser(provider: SignInProvider): Promise<SignInAnswer> {
+  cancelLogin();
+  const sign = new AbortController();
+  current = sign;
+  const id = await clientId(provider);
+  if (!id && provider !== 'apple') {
+    return failure(
+      'Could not reach Brenvik to start sign-in — check your connection and try again.',
+    );
+  }
+  const callback = await signInWithBrowser(provider, id, sign.signal);
+  if (!callback) return failure(CANCELLED);
+  const { code, ...rest } = callback;
+  const body = provider === 'github' ? { code } : { code, ...rest };
+  const answer = await apiFetch(`/auth/${provider}`, { method: 'POST', body });
+  // Cancelled while the service looked at the code: nobody wants to be signed in by it any more.
+  return sign.signal.aborted ? failure(CANCELLED) : finishLogin(answer, provider);
+}
