@@ -1,0 +1,35 @@
+import type { Stop } from '@brenvik/shared-types/stop';
+import { useEffect, useEffectEvent } from 'react';
+import { onEvent, raiseEvent } from './windowEvents';
+
+/** What it answers is not read: a command is taken, or nobody owns it. */
+export type CommandHandler = (arg?: unknown, assistantActionId?: string) => unknown;
+/** By command id. An entry that is missing or empty (it may be a getter) leaves the command to the next owner. */
+export type CommandHandlers = { readonly [id: string]: CommandHandler | undefined };
+
+/**
+ * Runs a command of the menu, a key, the palette, a button or the assistant in whichever component owns it now.
+ * False: nobody does. It says nothing of how the work ends.
+ */
+export function dispatchAppCommand(id: string, arg?: unknown, assistantActionId?: string): boolean {
+  return raiseEvent('brenvik:command', { id, arg, assistantActionId });
+}
+
+/** Of several owners, the one that subscribed first takes the command. */
+export function subscribeCommands(getHandlers: () => CommandHandlers): Stop {
+  return onEvent('brenvik:command', ({ id, arg, assistantActionId }, take, isTaken) => {
+    if (isTaken) return;
+    const handlers = getHandlers();
+    const handler = Object.hasOwn(handlers, id) ? handlers[id] : undefined;
+    if (!handler) return;
+    // Taken first: a handler that fails has still had its turn.
+    take();
+    handler(arg, assistantActionId);
+  });
+}
+
+/** While the component is on screen; always the handlers of the latest render. */
+export function useCommandHandlers(handlers: CommandHandlers): void {
+  const getHandlers = useEffectEvent(() => handlers);
+  useEffect(() => subscribeCommands(() => getHandlers()), []);
+}

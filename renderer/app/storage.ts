@@ -1,0 +1,16 @@
+/** What only this computer's pages remember. Without storage (private windows, a full disk) they just forget. */
+export function readStorage(key: string): string | undefined {
+  try {
+    return localStorage.getItem(key) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function writeStorage(key: string, text: string): void {
+  try {
+    localStorage.setItem(key, text);
+  } catch {
+    // Forgotten at the next start, and nothing else.
+  }
+}
