@@ -9,27 +9,33 @@ import { type FullState, messageOf } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
 import { boundsRecord } from './windows';
 
-/** Writes what a page owns; every key that others wrote meanwhile stays. */
-export function saveFullState(state: FullState, window: ShellWindow | undefined): boolean {
+const GLOBAL_KEYS = [
+  'activeProjectPath',
+  'savedProjects',
+  'sidebarWidth',
+  'filePanelWidth',
+  'sidebarCollapsed',
+  'wallMode',
+] as const;
+
+/** Writes what a page sent; what it left out stays, and so does every key that others wrote meanwhile. */
+export function saveFullState(state: Partial<FullState>, window: ShellWindow | undefined): boolean {
   try {
     ensureDirectories();
+    const { openProjects, settings } = state;
+    const sent = GLOBAL_KEYS.filter((key) => state[key] !== undefined);
     const windowBounds = window ? boundsRecord(window) : loadGlobalState()?.windowBounds;
     updateGlobalState((stored) => ({
       ...stored,
-      openProjectPaths: state.openProjects.map((project) => project.projectPath),
-      activeProjectPath: state.activeProjectPath,
-      savedProjects: state.savedProjects,
-      sidebarWidth: state.sidebarWidth,
-      filePanelWidth: state.filePanelWidth,
-      sidebarCollapsed: state.sidebarCollapsed,
-      wallMode: state.wallMode,
+      ...Object.fromEntries(sent.map((key) => [key, state[key]])),
+      ...(openProjects && { openProjectPaths: openProjects.map((open) => open.projectPath) }),
       ...(windowBounds && { windowBounds }),
     }));
     const lastAccessed = Date.now();
-    for (const project of state.openProjects) {
+    for (const project of openProjects ?? []) {
       if (!saveProjectState(project.projectPath, { ...project, lastAccessed })) return false;
     }
-    if (state.settings) saveSettings(state.settings);
+    if (settings) saveSettings(settings);
     return true;
   } catch (error) {
     console.warn(`[state] the state could not be saved: ${messageOf(error)}`);

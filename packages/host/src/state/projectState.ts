@@ -69,6 +69,14 @@ export function saveProjectState(
   }
 }
 
+/** The times alone, for a list of hundreds of projects. */
+function loadLastAccessed(stateDir: string): Record<string, number> {
+  const query = "SELECT path, state ->> '$.lastAccessed' FROM projects";
+  const rows = readDatabase(stateDir, (database) => database.prepare(query).raw().all()) ?? [];
+  const times = rows as [path: string, time: number | null][];
+  return Object.fromEntries(times.flatMap(([path, time]) => (time ? [[path, time]] : [])));
+}
+
 /** What a window restores: its tabs in order, the known projects, its measures. Chats load with their project. */
 export function loadFullState(stateDir = STATE_DIR): FullState {
   const global = { ...NEW_STATE, ...loadGlobalState(stateDir) };
@@ -81,6 +89,7 @@ export function loadFullState(stateDir = STATE_DIR): FullState {
     }),
     activeProjectPath: global.activeProjectPath,
     savedProjects: global.savedProjects,
+    lastAccessed: loadLastAccessed(stateDir),
     settings: loadSettings(stateDir),
     sidebarWidth: global.sidebarWidth,
     filePanelWidth: global.filePanelWidth,

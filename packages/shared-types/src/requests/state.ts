@@ -35,6 +35,8 @@ export interface FullState {
   readonly openProjects: readonly ProjectState[];
   readonly activeProjectPath: string | null;
   readonly savedProjects: readonly SavedProject[];
+  /** When each folder was last open, in milliseconds since the epoch; never saved from here. */
+  readonly lastAccessed?: Readonly<Record<string, number>>;
   readonly sidebarWidth: number;
   readonly filePanelWidth: number;
   readonly sidebarCollapsed: boolean;
@@ -64,8 +66,8 @@ export interface ProjectContextPin {
 
 export interface StateRequests {
   'state:load': () => FullState;
-  'state:save': (state: FullState) => boolean;
-  /** False: not saved. */
+  /** What is left out stays as it is stored. False: not saved. */
+  'state:save': (state: Partial<FullState>) => boolean;
   'state:saveProject': (projectPath: string, state: ProjectState) => boolean;
   'state:loadProject': (projectPath: string) => ProjectState | null;
   'state:setOpenProjects': (paths: readonly string[], activePath: string | null) => void;
