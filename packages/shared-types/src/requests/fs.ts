@@ -1,4 +1,5 @@
 import type { Result } from '../result';
+import type { ChatAttachmentProvenance } from '../types';
 import type { ArgumentKinds } from './argumentKinds';
 
 export interface FileNode {
@@ -20,7 +21,7 @@ export interface ChatAttachment {
   readonly mimeType: string;
   readonly kind: string;
   readonly size: number;
-  readonly provenance: string;
+  readonly provenance: ChatAttachmentProvenance;
 }
 export type AttachmentOutcome =
   | {
