@@ -8,6 +8,7 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 
 /** How long a synchronous message waits for those that the page sent before it on the other socket. */
 const ORDER_WAIT_MS = 250;
+const DRAIN_WAIT_MS = 1000;
 
 /**
  * The desktop's end of a window's two sockets: the page's own, and that of the host page, which carries facts about
@@ -85,6 +86,14 @@ export class PageLink {
       this.#orders.set(this.#lastOrder, { resolve, reject });
       this.#host.send(`~${JSON.stringify([this.#lastOrder, name, args])}`);
     }) as ReturnType<PageServices[K]>;
+  }
+
+  /** The last messages of a page that has just gone are still on their way. */
+  async drain(): Promise<void> {
+    const sockets = [this.#page, this.#host].filter((socket) => socket && socket.readyState < 3);
+    const ended = sockets.map((socket) => new Promise((resolve) => socket?.once('close', resolve)));
+    const late = new Promise((resolve) => setTimeout(resolve, DRAIN_WAIT_MS).unref());
+    await Promise.race([Promise.all(ended), late]);
   }
 
   close(): void {

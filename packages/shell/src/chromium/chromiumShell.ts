@@ -5,8 +5,11 @@ import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import {
+  type Appearance,
   type Bounds,
+  type FrameColors,
   NotPossible,
+  type Off,
   type Shell,
   type ShellEvents,
   type ShellOptions,
@@ -17,12 +20,15 @@ import { Emitter } from '../emitter';
 import { hostHtml } from '../page/hostPage';
 import { windowScript, workerScript } from '../page/scripts';
 import { type PageServer, startPageServer } from '../pageServer';
-import { readAppearance } from '../system/appearance';
+import { watchAppearance } from '../system/appearance';
 import { createSystem, type WatchedSystem } from '../system/system';
 import { ChromiumWindow } from './chromiumWindow';
+import { openDebugPort } from './debugPort';
 import { findChromium } from './findChromium';
+import { frameEnvironment, saveFrameTheme } from './frameTheme';
 import { appManifest, installApp, isolatedOrigin, setPermissions } from './installApp';
 import { Pipe, type Session } from './protocol';
+import { within } from './within';
 import { X11 } from './x11';
 
 const FEATURES = [
@@ -50,6 +56,8 @@ const FLAGS = [
   '--disable-features=Translate',
 ];
 
+const OPEN_DEADLINE_MS = 20_000;
+
 interface TargetInfo {
   readonly targetId: string;
   readonly type: string;
@@ -61,6 +69,7 @@ interface ScreenInfo {
   readonly availTop: number;
   readonly availWidth: number;
   readonly availHeight: number;
+  readonly devicePixelRatio: number;
 }
 
 /** The host name is a secret: only our browser maps it to the page server, which answers to no other. */
@@ -103,7 +112,11 @@ class ChromiumShell implements Shell {
   #pipe: Pipe | undefined;
   #x11: X11 | undefined;
   #lastId = 0;
+  #savedBackground = '';
+  #stopWatching: Off = () => {};
+  #closeDebugPort: Off = () => {};
   #isQuitting = false;
+  #opening: Promise<unknown> = Promise.resolve();
 
   constructor(options: ShellOptions, host: string) {
     this.#options = options;
@@ -161,8 +174,7 @@ class ChromiumShell implements Shell {
     ];
     const child = spawn(program, args, {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-      // Installing the pages writes a menu entry, which belongs to us and not into the user's menu.
-      env: { ...process.env, XDG_DATA_HOME: join(dataDir, 'xdg') },
+      env: { ...process.env, ...frameEnvironment(dataDir) },
     });
     this.#process = child;
     child.on('exit', (code, signal) => this.#ended(`The browser ended (${signal ?? code}).`));
@@ -172,12 +184,11 @@ class ChromiumShell implements Shell {
       this.#attached(event.sessionId, event.targetInfo),
     );
     browser.on('Target.targetDestroyed', ({ targetId }: { targetId: string }) => {
-      for (const window of this.windows) if (window.targetId === targetId) window.ended();
+      for (const window of this.windows) if (window.targetId === targetId) void window.ended();
     });
     const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-    const [x11, appearance] = await Promise.all([
+    const [x11] = await Promise.all([
       headless ? undefined : X11.connect(),
-      headless ? ('light' as const) : readAppearance(),
       installApp(browser, this.#origin, `http://${this.#host}`),
       setPermissions(browser, this.#origin),
       browser.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
@@ -185,7 +196,26 @@ class ChromiumShell implements Shell {
       browser.send('Target.setAutoAttach', autoAttach),
     ]);
     this.#x11 = x11;
+    if (remoteDebuggingPort !== undefined) {
+      this.#closeDebugPort = await openDebugPort(dataDir, remoteDebuggingPort);
+    }
+    if (!headless) this.#stopWatching = watchAppearance((now) => this.#setAppearance(now));
+  }
+
+  #setAppearance(appearance: Appearance): void {
     this.system.setSystemAppearance(appearance);
+    for (const window of this.windows) void window.showAppearance().catch(() => undefined);
+  }
+
+  #keepColors(colors: FrameColors): void {
+    const { headless, dataDir } = this.#options;
+    if (headless || colors.background === this.#savedBackground) return;
+    this.#savedBackground = colors.background;
+    try {
+      saveFrameTheme(dataDir, colors);
+    } catch {
+      // The next start begins in other colours; nothing else depends on them.
+    }
   }
 
   #currentWindow(): ChromiumWindow {
@@ -195,11 +225,16 @@ class ChromiumShell implements Shell {
     return window;
   }
 
-  async #workAreas(): Promise<readonly Bounds[]> {
+  async #screens(): Promise<readonly ScreenInfo[]> {
     const { screenInfos } = await this.#browser.send<{ screenInfos: readonly ScreenInfo[] }>(
       'Emulation.getScreenInfos',
     );
-    return screenInfos.map(({ availLeft, availTop, availWidth, availHeight }) => ({
+    return screenInfos;
+  }
+
+  async #workAreas(): Promise<readonly Bounds[]> {
+    const screens = await this.#screens();
+    return screens.map(({ availLeft, availTop, availWidth, availHeight }) => ({
       x: availLeft,
       y: availTop,
       width: availWidth,
@@ -209,7 +244,7 @@ class ChromiumShell implements Shell {
 
   #ended(reason: string): void {
     if (this.#isQuitting) return;
-    for (const window of this.windows) window.ended();
+    for (const window of this.windows) void window.ended();
     this.#events.emit('died', reason);
   }
 
@@ -228,28 +263,41 @@ class ChromiumShell implements Shell {
       return;
     }
     // A window that nobody here opened: the page wanted an address outside the app.
-    this.#events.emit('external', url, undefined);
+    if (/^https?:/.test(url)) this.#events.emit('external', url, undefined);
     await this.#browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
   }
 
-  async open(options: WindowOptions): Promise<ChromiumWindow> {
+  open(options: WindowOptions): Promise<ChromiumWindow> {
+    // One after the other: a new window is known on X11 only by not having been there before.
+    const opened = this.#opening.then(() => this.#openNext(options));
+    this.#opening = opened.then(
+      // Without these extras the window is there all the same.
+      (window) => this.#decorate(window).catch(() => undefined),
+      () => undefined,
+    );
+    return opened;
+  }
+
+  async #openNext(options: WindowOptions): Promise<ChromiumWindow> {
     this.#lastId += 1;
     const id = this.#lastId;
     const key = randomBytes(16).toString('hex');
+    const script = windowScript(
+      {
+        page: options.page.path,
+        socketAddress: `ws://${this.#host}/~shell/socket?key=${key}`,
+        platform: process.platform,
+        isDesktop: true,
+        findsPaths: true,
+      },
+      this.#options.preload,
+    );
     const window = new ChromiumWindow(id, options, {
       browser: this.#browser,
       calls: this.#options.calls,
-      script: windowScript(
-        {
-          page: options.page.path,
-          socketAddress: `ws://${this.#host}/~shell/socket?key=${key}`,
-          platform: process.platform,
-          isDesktop: true,
-          findsPaths: true,
-        },
-        this.#options.preload,
-      ),
-      appearance: (now) => this.system.setSystemAppearance(now),
+      script,
+      appearance: () => this.system.appearance(),
+      colored: (colors) => this.#keepColors(colors),
       external: (address, from) => this.#events.emit('external', address, from),
       forget: () => {
         this.#windows.delete(id);
@@ -258,21 +306,48 @@ class ChromiumShell implements Shell {
     });
     this.#windows.set(id, window);
     this.#byKey.set(key, window);
-    const url = `${this.#origin}/~shell/host?window=${id}`;
     const attached = new Promise<[Session, string]>((resolve) => {
       this.#launching.set(id, (page, targetId) => resolve([page, targetId]));
     });
     const begun = attached.then(([page, targetId]) => window.begin(page, targetId));
     // The host page waits one turn longer, so that whoever opened the window hears of everything in it.
+    const prepared = begun.then(() => new Promise<void>((resolve) => setImmediate(resolve)));
     this.#prepared.set(
       id,
-      begun.then(() => new Promise((resolve) => setImmediate(resolve))),
+      prepared.catch(() => undefined),
     );
-    await Promise.all([
-      this.#browser.send('PWA.launch', { manifestId: `${this.#origin}/`, url }),
-      begun,
-    ]);
+    const url = `${this.#origin}/~shell/host?window=${id}`;
+    try {
+      await within(
+        OPEN_DEADLINE_MS,
+        Promise.all([
+          this.#browser.send('PWA.launch', { manifestId: `${this.#origin}/`, url }),
+          begun,
+        ]),
+        'Opening a window',
+      );
+    } catch (error) {
+      this.#launching.delete(id);
+      await window.ended();
+      throw error;
+    }
     return window;
+  }
+
+  async #decorate(window: ChromiumWindow): Promise<void> {
+    const x11 = this.#x11;
+    const browser = this.#process?.pid;
+    if (!x11 || !browser) return;
+    for (let attempt = 0; attempt < 50 && window.isOpen; attempt += 1) {
+      const known = [...this.windows].map(({ systemId }) => systemId);
+      const found = (await x11.windowsOf(browser)).find((id) => !known.includes(id));
+      if (found) {
+        const [screen] = await this.#screens();
+        await window.decorate(found, x11, screen?.devicePixelRatio ?? 1);
+        return;
+      }
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
   }
 
   async #answer(address: URL, response: ServerResponse): Promise<void> {
@@ -299,6 +374,10 @@ class ChromiumShell implements Shell {
     }
   }
 
+  async clearCaches(): Promise<void> {
+    await this.#currentWindow().clearCaches();
+  }
+
   async quit(): Promise<void> {
     this.#isQuitting = true;
     const child = this.#process;
@@ -310,6 +389,8 @@ class ChromiumShell implements Shell {
       await gone;
       clearTimeout(timer);
     }
+    this.#stopWatching();
+    this.#closeDebugPort();
     this.#x11?.close();
     this.#server?.close();
   }

@@ -12,6 +12,7 @@ import type {
 import { Emitter } from '../emitter';
 import { PageLink } from '../pageLink';
 import type { Session } from './protocol';
+import type { X11 } from './x11';
 
 interface BrowserBounds {
   readonly left: number;
@@ -48,7 +49,8 @@ export interface WindowOwner {
   readonly calls: PageCalls;
   /** Runs before the scripts of every document in the window. */
   readonly script: string;
-  readonly appearance: (now: Appearance) => void;
+  readonly appearance: () => Appearance;
+  readonly colored: (colors: FrameColors) => void;
   readonly external: (address: string, window: ShellWindow) => void;
   readonly forget: (window: ChromiumWindow) => void;
 }
@@ -73,6 +75,7 @@ export class ChromiumWindow implements ShellWindow {
   #isClosing = false;
   #hasPainted = false;
   #hasCrashed = false;
+  #hasEnded = false;
   #look: Promise<void> | undefined;
   #mustLookAgain = false;
 
@@ -107,12 +110,30 @@ export class ChromiumWindow implements ShellWindow {
       page.send('Log.enable'),
       page.send('Inspector.enable'),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+      this.showAppearance(),
       page.send('Runtime.runIfWaitingForDebugger'),
     ]);
     this.#windowId = windowId;
+    if (this.kind === 'window') this.#owner.colored(this.colors);
     const { position, size, maximized } = this.options;
     await this.place({ ...position, ...size });
     if (maximized) await this.setState('maximized');
+  }
+
+  /** Sets what only the system's own window can have. */
+  async decorate(systemId: number, x11: X11, ratio: number): Promise<void> {
+    this.systemId = systemId;
+    const { minimum } = this.options;
+    if (minimum) {
+      const size = { width: minimum.width * ratio, height: minimum.height * ratio };
+      await x11.setMinimum(systemId, size);
+    }
+    if (this.kind === 'orb') {
+      const cut = () => x11.cutRound(systemId, this.bounds.width * ratio);
+      cut();
+      this.on('resized', cut);
+      await x11.keepAbove(systemId);
+    }
   }
 
   #watch(page: Session): void {
@@ -202,9 +223,6 @@ export class ChromiumWindow implements ShellWindow {
       case '~key':
         this.#events.emit('key', String(details[0]));
         break;
-      case '~appearance':
-        this.#owner.appearance(details[0] === 'dark' ? 'dark' : 'light');
-        break;
       case '~external':
         this.#owner.external(String(details[0]), this);
         break;
@@ -252,7 +270,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async #ask<T>(method: string, params?: Record<string, unknown>, deadlineMs?: number): Promise<T> {
-    if (!this.#page || !this.isOpen) throw new Error('The window is closed.');
+    if (!this.#page || this.#hasEnded) throw new Error('The window is closed.');
     return this.#page.send<T>(method, params, deadlineMs);
   }
 
@@ -269,8 +287,17 @@ export class ChromiumWindow implements ShellWindow {
     return this.#setBounds({ windowState });
   }
 
+  /** The browser would take it from its theme, which has the app's colours and not the system's. */
+  async showAppearance(): Promise<void> {
+    const value = this.#owner.appearance();
+    await this.#ask('Emulation.setEmulatedMedia', {
+      features: [{ name: 'prefers-color-scheme', value }],
+    });
+  }
+
   async setColors(colors: FrameColors): Promise<void> {
     this.colors = colors;
+    if (this.kind === 'window') this.#owner.colored(colors);
     const color = JSON.stringify(colors.background);
     await this.#page?.evaluate(
       `document.querySelector('meta[name=theme-color]').content = document.documentElement.style.background =
@@ -300,11 +327,13 @@ export class ChromiumWindow implements ShellWindow {
     // A page that hangs cannot be asked; its process has to go first.
     await this.#ask('Page.crash', {}, 1000).catch(() => undefined);
     await browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
-    this.ended();
+    await this.ended();
   }
 
-  ended(): void {
-    if (!this.isOpen) return;
+  async ended(): Promise<void> {
+    if (this.#hasEnded) return;
+    this.#hasEnded = true;
+    await this.link.drain();
     this.isOpen = false;
     this.link.close();
     this.#owner.forget(this);
@@ -315,6 +344,10 @@ export class ChromiumWindow implements ShellWindow {
     if (this.#hasCrashed) await this.#ask('Page.reload');
     else await this.#page?.evaluate(`${FRAME}.contentWindow.location.reload(); 0`);
     this.#hasCrashed = false;
+  }
+
+  async clearCaches(): Promise<void> {
+    await this.#ask('Network.clearBrowserCache');
   }
 
   async zoom(factor: number): Promise<void> {

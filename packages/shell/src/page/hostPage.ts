@@ -1,4 +1,6 @@
-import type { keepKeys as KeepKeys } from './keepKeys';
+import type { holdDefault } from './holdDefault';
+import type { keepInside } from './keepInside';
+import type { keepKeys } from './keepKeys';
 import type { PageServices } from './services';
 
 /**
@@ -26,6 +28,12 @@ export interface HostOptions {
   readonly findsPaths: boolean;
 }
 
+export interface HostTools {
+  readonly holdDefault: typeof holdDefault;
+  readonly keepInside: typeof keepInside;
+  readonly keepKeys: typeof keepKeys;
+}
+
 export const hostHtml = (title: string, background: string, script = ''): string => `<!doctype html>
 <html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title>
 <link rel="manifest" href="/.well-known/manifest.webmanifest">
@@ -37,11 +45,8 @@ i{position:fixed;app-region:drag}i.fixed{app-region:no-drag}</style>
 
 const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
-export function hostPage(
-  options: HostOptions,
-  keepKeys: typeof KeepKeys,
-  services: PageServices,
-): void {
+export function hostPage(options: HostOptions, tools: HostTools, services: PageServices): void {
+  const { holdDefault, keepInside, keepKeys } = tools;
   const policy = (
     window as unknown as {
       trustedTypes?: {
@@ -142,8 +147,8 @@ export function hostPage(
     });
     paint.observe({ type: 'paint', buffered: true });
     if (options.isDesktop) {
-      keepInside(page);
-      keepKeys(page, options.platform, (chord) => tell('~key', chord));
+      keepInside(page, holdDefault, (address) => tell('~external', address));
+      keepKeys(page, holdDefault, options.platform, (chord) => tell('~key', chord));
       page.addEventListener('DOMContentLoaded', () => {
         const changes = new page.MutationObserver(drawDragAreasSoon);
         changes.observe(page.document, { subtree: true, childList: true, attributes: true });
@@ -169,48 +174,6 @@ export function hostPage(
   addEventListener('blur', reportFocus);
   for (const event of ['resize', 'move']) addEventListener(event, () => tell('~placed'));
   document.addEventListener('visibilitychange', () => tell('~placed'));
-
-  // ---- Links that lead away, and drops nobody takes, must not replace the app
-  function keepInside(page: Window & typeof globalThis): void {
-    const leave = (address: string) => tell('~external', address);
-    const absolute = (address: string | URL) => new URL(address, page.document.baseURI).href;
-    page.open = (address) => {
-      if (address) leave(absolute(address));
-      return null;
-    };
-    const follow = (event: MouseEvent) => {
-      const link = (event.composedPath() as Element[]).find((node) => node.localName === 'a');
-      const { href, target } = (link ?? {}) as HTMLAnchorElement;
-      if (!href || event.button === 2) return;
-      const opensWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
-      if (!opensWindow && !/^(?!_self$|_top$|_parent$)./.test(target)) return;
-      // The page's own handlers come first; the frame's sandbox keeps the browser from opening a window.
-      setTimeout(() => event.defaultPrevented || leave(href));
-    };
-    page.addEventListener('click', follow, true);
-    page.addEventListener('auxclick', follow, true);
-    const { navigation } = page as unknown as { navigation: EventTarget };
-    navigation.addEventListener('navigate', (event) => {
-      const { url } = (event as unknown as { destination: { url: string } }).destination;
-      const { origin, pathname } = new URL(url);
-      const { location } = page;
-      const isOwn = origin === location.origin && pathname === location.pathname;
-      if (isOwn || url.startsWith('blob:') || !event.cancelable) return;
-      event.preventDefault();
-      leave(url);
-    });
-    const isEditable = (node: EventTarget | null) =>
-      (node as HTMLElement | null)?.isContentEditable ||
-      /^(input|textarea)$/.test((node as Element)?.localName);
-    for (const kind of ['dragover', 'drop'] as const) {
-      page.addEventListener(kind, (event) => {
-        if (event.defaultPrevented || isEditable(event.target)) return;
-        event.preventDefault();
-        if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
-      });
-    }
-    page.addEventListener('contextmenu', (event) => event.preventDefault());
-  }
 
   // ---- Drag areas: `data-drag` moves the window, except where controls or layers lie on it
   const CONTROLS =

@@ -1,8 +1,15 @@
+import type { holdDefault as HoldDefault } from './holdDefault';
+
 /**
  * The page gets all keys, the browser none of its own: a forgotten one would open a private window or close ours.
  * So everything with Ctrl, Alt or a function key is kept from it, except what edits text.
  */
-export function keepKeys(page: Window, platform: string, report: (chord: string) => void): void {
+export function keepKeys(
+  page: Window,
+  holdDefault: typeof HoldDefault,
+  platform: string,
+  report: (chord: string) => void,
+): void {
   const isMac = platform === 'darwin';
   const editing =
     /^(Ctrl\+[ACVXZYBI]|Ctrl\+Shift\+[VZ]|Ctrl\+(Shift\+)?(Insert|Enter|Backspace|Delete|Home|End|Arrow\w+)|(\w+\+)*(Control|Shift|Alt|Meta|Dead|Process))$/;
@@ -19,22 +26,10 @@ export function keepKeys(page: Window, platform: string, report: (chord: string)
       const isCommand =
         event.ctrlKey || event.metaKey || (event.altKey && !isMac) || /^F\d+$/.test(key);
       if (!isCommand || editing.test(chord)) return;
-      event.preventDefault();
+      holdDefault(event);
       report(chord);
-      if (/^(Ctrl\+.*R|.*F5)$/.test(chord)) {
-        event.stopImmediatePropagation();
-        return;
-      }
-      // The page must still be able to tell whether one of its own handlers took the key.
-      let isTaken = false;
-      Object.defineProperties(event, {
-        defaultPrevented: { get: () => isTaken },
-        preventDefault: {
-          value: () => {
-            isTaken = true;
-          },
-        },
-      });
+      // Nothing reloads the page from the keyboard.
+      if (/^(Ctrl\+.*R|.*F5)$/.test(chord)) event.stopImmediatePropagation();
     },
     true,
   );

@@ -1,6 +1,6 @@
 /**
  * The text of a function that runs in a page. It is sent there alone, so it may use only what
- * the page has and its arguments, functions among them. The development runtime wraps named functions in `__name`, which a page does not know.
+ * the page has and its arguments. The development runtime wraps named functions in `__name`, which a page does not know.
  */
 export const callText = (run: (...args: never[]) => unknown, ...args: unknown[]): string =>
   `((__name) => (${run})(${args.map(textOf).join(',')}))((f) => f)`;
@@ -10,7 +10,5 @@ export class PageValue {
   constructor(readonly text: string) {}
 }
 
-const textOf = (value: unknown) => {
-  if (value instanceof PageValue) return value.text;
-  return typeof value === 'function' ? `(${value})` : (JSON.stringify(value) ?? 'undefined');
-};
+const textOf = (value: unknown) =>
+  value instanceof PageValue ? value.text : (JSON.stringify(value) ?? 'undefined');

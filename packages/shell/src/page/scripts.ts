@@ -1,4 +1,6 @@
+import { holdDefault } from './holdDefault';
 import { type HostOptions, hostPage } from './hostPage';
+import { keepInside } from './keepInside';
 import { keepKeys } from './keepKeys';
 import { callText, PageValue } from './scriptText';
 import { pageServices } from './services';
@@ -7,8 +9,11 @@ import { openTransport } from './transport';
 
 export const workerScript = callText(syncWorker);
 
+const hostTools = new PageValue(
+  `{holdDefault:${holdDefault},keepInside:${keepInside},keepKeys:${keepKeys}}`,
+);
 export const hostScript = (options: HostOptions) =>
-  callText(hostPage, options, keepKeys, new PageValue(callText(pageServices)));
+  callText(hostPage, options, hostTools, new PageValue(callText(pageServices)));
 
 /** The bridge finds the transport as `shell`; nothing else in the page can. */
 export const bridgeScript = (preload: string) => `((shell) => {

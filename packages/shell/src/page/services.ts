@@ -4,6 +4,8 @@ export interface PageServices {
   writeText(text: string): Promise<void>;
   /** A PNG file in base64, or "" without an image. */
   readImage(): Promise<string>;
+  /** Both pictures in base64; `quality` counts to 1. */
+  toJpeg(png: string, quality: number): Promise<string>;
   /** Tells whether the user clicked it. */
   notify(title: string, body: string): Promise<boolean>;
   beep(): Promise<void>;
@@ -11,19 +13,34 @@ export interface PageServices {
 
 export function pageServices(): PageServices {
   const { clipboard } = navigator;
+  const base64Of = async (blob: Blob) => {
+    const reader = new FileReader();
+    reader.readAsDataURL(blob);
+    await new Promise((resolve) => {
+      reader.onload = resolve;
+    });
+    return String(reader.result).replace(/^.*,/, '');
+  };
   return {
     readText: () => clipboard.readText(),
     writeText: (text) => clipboard.writeText(text),
     async readImage() {
       const items = await clipboard.read();
       const item = items.find(({ types }) => types.includes('image/png'));
-      if (!item) return '';
-      const reader = new FileReader();
-      reader.readAsDataURL(await item.getType('image/png'));
-      await new Promise((resolve) => {
-        reader.onload = resolve;
-      });
-      return String(reader.result).replace(/^.*,/, '');
+      return item ? base64Of(await item.getType('image/png')) : '';
+    },
+    async toJpeg(png, quality) {
+      const bytes = Uint8Array.from(atob(png), (letter) => letter.charCodeAt(0));
+      const image = await createImageBitmap(new Blob([bytes]));
+      const canvas = new OffscreenCanvas(image.width, image.height);
+      const context = canvas.getContext('2d');
+      if (context) {
+        // JPEG knows no transparency; what shows through is white, as on paper.
+        context.fillStyle = 'white';
+        context.fillRect(0, 0, image.width, image.height);
+        context.drawImage(image, 0, 0);
+      }
+      return base64Of(await canvas.convertToBlob({ type: 'image/jpeg', quality }));
     },
     async notify(title, body) {
       if (Notification.permission === 'default') await Notification.requestPermission();

@@ -1,24 +1,52 @@
-import type { Appearance } from '../contract';
+import { spawn } from 'node:child_process';
+import type { Appearance, Off } from '../contract';
 import { run } from './run';
 
-/** Before the first page can tell, the desktop's own settings do. */
-export async function readAppearance(): Promise<Appearance> {
-  const portal = await run(
-    'gdbus',
-    [
-      'call',
-      '--session',
-      '--dest=org.freedesktop.portal.Desktop',
-      '--object-path=/org/freedesktop/portal/desktop',
-      '--method=org.freedesktop.portal.Settings.Read',
-      'org.freedesktop.appearance',
-      'color-scheme',
-    ],
-    { seconds: 2 },
+const PORTAL = [
+  '--session',
+  '--dest=org.freedesktop.portal.Desktop',
+  '--object-path=/org/freedesktop/portal/desktop',
+];
+const SETTINGS = 'org.gnome.desktop.interface';
+
+const read = async (program: string, args: readonly string[]) => {
+  const ran = await run(program, args, { seconds: 2 });
+  return ran?.code === 0 ? ran.output.toString('utf8') : '';
+};
+
+/** 1 is dark and 2 light; older desktops say nothing here and only have a theme with "dark" in its name. */
+async function readAppearance(): Promise<Appearance> {
+  const method = '--method=org.freedesktop.portal.Settings.Read';
+  const answer = await read('gdbus', [
+    'call',
+    ...PORTAL,
+    method,
+    'org.freedesktop.appearance',
+    'color-scheme',
+  ]);
+  const said = /uint32 ([12])/.exec(answer)?.[1];
+  if (said) return said === '1' ? 'dark' : 'light';
+  const names = await Promise.all(
+    ['color-scheme', 'gtk-theme'].map((key) => read('gsettings', ['get', SETTINGS, key])),
   );
-  if (portal?.code === 0) return /uint32 1\b/.test(portal.output.toString()) ? 'dark' : 'light';
-  const settings = await run('gsettings', ['get', 'org.gnome.desktop.interface', 'color-scheme'], {
-    seconds: 2,
-  });
-  return /dark/.test(settings?.output.toString() ?? '') ? 'dark' : 'light';
+  return /dark/i.test(names.join()) ? 'dark' : 'light';
+}
+
+/** Tells the desktop's appearance, now and whenever it changes. */
+export function watchAppearance(changed: (appearance: Appearance) => void): Off {
+  const look = () => void readAppearance().then(changed);
+  look();
+  const watchers = [
+    spawn('gdbus', ['monitor', ...PORTAL], { stdio: ['ignore', 'pipe', 'ignore'] }),
+    spawn('gsettings', ['monitor', SETTINGS], { stdio: ['ignore', 'pipe', 'ignore'] }),
+  ];
+  for (const watcher of watchers) {
+    watcher.on('error', () => {}); // Without the program nothing tells of changes.
+    watcher.stdout.on('data', (lines: Buffer) => {
+      if (/color-scheme|gtk-theme/.test(lines.toString('utf8'))) look();
+    });
+  }
+  return () => {
+    for (const watcher of watchers) watcher.kill();
+  };
 }

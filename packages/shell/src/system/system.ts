@@ -40,6 +40,10 @@ export function createSystem(options: SystemOptions, first: Appearance): Watched
       const png = hasDisplay ? await readClipboardPng() : undefined;
       return imageOf(png ?? Buffer.from(await serve('readImage'), 'base64'));
     },
+    async toJpeg(png, quality) {
+      const picture = Buffer.from(png).toString('base64');
+      return Buffer.from(await serve('toJpeg', picture, quality / 100), 'base64');
+    },
     openExternal: openTarget,
     reveal: (path) => revealFile(path, dirname(path)),
     trash: moveToTrash,

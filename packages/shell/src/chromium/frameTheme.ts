@@ -1,0 +1,44 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { FrameColors } from '../contract';
+
+const NAME = 'brenvik';
+
+/** The browser's own data folder: installing the pages writes a menu entry, which has no place in the user's menu. */
+const dataHome = (dataDir: string) => join(dataDir, 'xdg');
+const themeFolder = (dataDir: string) => join(dataHome(dataDir), 'themes', NAME);
+
+const isDark = (color: string) => {
+  const [red = 0, green = 0, blue = 0] =
+    color.match(/[\da-f]{2}/gi)?.map((part) => Number.parseInt(part, 16)) ?? [];
+  return 0.299 * red + 0.587 * green + 0.114 * blue < 128;
+};
+
+/**
+ * A window shows the colours of the desktop's theme until its page has painted. So the browser gets a theme of its
+ * own, in the colours that the app had last. The very first start keeps the desktop's.
+ */
+export function saveFrameTheme(dataDir: string, { background }: FrameColors): void {
+  if (!/^#[\da-f]{6}$/i.test(background)) return;
+  const dark = isDark(background);
+  const bases = {
+    'gtk-3.0': `Adwaita/gtk-contained${dark ? '-dark' : ''}.css`,
+    'gtk-4.0': `Default/Default-${dark ? 'dark' : 'light'}.css`,
+  };
+  for (const [version, base] of Object.entries(bases)) {
+    const folder = join(themeFolder(dataDir), version);
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(
+      join(folder, 'gtk.css'),
+      `@import url("resource:///org/gtk/libgtk/theme/${base}");
+@define-color theme_bg_color ${background};
+window, .background, headerbar, .titlebar { background: ${background}; }
+`,
+    );
+  }
+}
+
+export const frameEnvironment = (dataDir: string): NodeJS.ProcessEnv => ({
+  XDG_DATA_HOME: dataHome(dataDir),
+  ...(existsSync(themeFolder(dataDir)) && { GTK_THEME: NAME }),
+});
