@@ -14,7 +14,7 @@ export const profileName = () =>
 /** Values from a developer's file, for variables that have none yet. Quotes are part of a value. */
 export function applyOverrides(text: string, env: Record<string, string | undefined>): void {
   for (const line of text.split('\n')) {
-    const [, key, value] = /^\s*([^#=][^=]*)=(.*)$/.exec(line) ?? [];
+    const [, key, value] = /^([^#=][^=]*)=(.*)$/.exec(line.trim()) ?? [];
     if (key && value !== undefined) env[key.trim()] ||= value.trim();
   }
 }

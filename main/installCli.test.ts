@@ -1,0 +1,29 @@
+import { execFile } from 'node:child_process';
+import { mkdir, mkdtemp, readFile, realpath, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { expect, test, vi } from 'vitest';
+import { cliScript } from './installCli';
+
+test('the command opens the folder it is given, else the one it is typed in', async () => {
+  const folder = await realpath(await mkdtemp(join(tmpdir(), "it's a cli-")));
+  await mkdir(join(folder, 'my garden'));
+  const app = join(folder, 'app.sh');
+  const opened = join(folder, 'opened');
+  await writeFile(app, `#!/bin/sh\nprintf '%s\\n' "$1" > '${opened.replaceAll("'", `'\\''`)}'\n`);
+  const script = join(folder, 'brenvik');
+  await writeFile(script, cliScript('linux', ['/bin/sh', app]));
+
+  const cases = [
+    [[], folder],
+    [['my garden'], join(folder, 'my garden')],
+    [['../'], tmpdir()],
+    [['nowhere/at all'], 'nowhere/at all'],
+  ] as const;
+  for (const [args, target] of cases) {
+    await writeFile(opened, '');
+    await promisify(execFile)('bash', [script, ...args], { cwd: folder });
+    await vi.waitFor(async () => expect(await readFile(opened, 'utf8')).toBe(`${target}\n`));
+  }
+});
