@@ -50,12 +50,13 @@ export function QuickPick({
   latestClose.current = onClose;
   useEffect(() => openPicker(() => latestClose.current()), []);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another query also shows its first row again
   useEffect(() => {
     const row = list.current?.querySelector(`[data-index="${active}"]`);
     // The heading of the first row is worth seeing too.
     if (active === 0) list.current?.scrollTo({ top: 0 });
     else row?.scrollIntoView({ block: 'nearest' });
-  }, [active]);
+  }, [active, query, rows.length]);
 
   function choose(row: QuickPickRow | undefined) {
     if (!row) return;
@@ -122,9 +123,19 @@ export function QuickPick({
                 onPointerMove={() => index !== active && setMove({ query, index })}
                 onClick={() => choose(row)}
               >
-                <span className="row-title">{row.title}</span>
-                {row.hint && <span className="row-note">{row.hint}</span>}
-                {row.meta && <span className="row-end">{row.meta}</span>}
+                <span className="row-title" title={row.title}>
+                  {row.title}
+                </span>
+                {row.hint && (
+                  <span className="row-note" title={row.hint}>
+                    {row.hint}
+                  </span>
+                )}
+                {row.meta && (
+                  <span className="row-end" title={row.meta}>
+                    {row.meta}
+                  </span>
+                )}
               </div>,
             ])}
           </div>
