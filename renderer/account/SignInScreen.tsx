@@ -1,0 +1,96 @@
+import type { SignInWay } from '@brenvik/shared-types';
+import { createLucideIcon } from 'lucide-react';
+import { useState } from 'react';
+import { Button, type ButtonProps } from '../app/controls/Button';
+import { Chip } from '../app/controls/Chip';
+import { Dot } from '../app/controls/Dot';
+import { Icon } from '../app/controls/Icon';
+import { Mark } from '../app/controls/Mark';
+import { Spinner } from '../app/controls/Spinner';
+import { useAccount } from './AccountProvider';
+import { SignInRings } from './SignInRings';
+import './SignInScreen.css';
+import { signInProblem } from './signInProblem';
+
+const GoogleLetter = createLucideIcon('google-letter', [
+  ['path', { key: 'letter', d: 'M20 12h-8M20 12a8 8 0 1 1-2.6-5.9' }],
+]);
+
+/** The card changes its face under the user's hands; the keyboard goes on with its first button. */
+const takeFocus = (button: HTMLButtonElement | null) => button?.focus();
+/** Enter works from the first moment, without a ring around the only button that nobody has looked for yet. */
+const takeFocusQuietly = (button: HTMLButtonElement | null) =>
+  button?.focus({ focusVisible: false });
+
+/** Fills the window while nobody is signed in. */
+export function SignInScreen() {
+  const { staysOnComputer, isLoginPending, error, login, cancelLogin } = useAccount();
+  const [way, setWay] = useState<SignInWay>();
+
+  const signsInWith = (chosen: SignInWay): ButtonProps => ({
+    onClick: () => {
+      setWay(chosen);
+      void login(chosen);
+    },
+    ref: way === chosen ? takeFocus : undefined,
+  });
+
+  return (
+    <main className="sign-in">
+      <SignInRings />
+      <header>
+        <Mark size={56} label="Brenvik" />
+        <h1>
+          Brenvik
+          <Chip tone="accent">
+            <Dot />
+            Beta
+          </Chip>
+        </h1>
+      </header>
+      <section className="card" aria-label="Sign in">
+        {staysOnComputer ? (
+          <>
+            <p>No account is needed. Your projects and settings stay on this computer.</p>
+            <Button
+              kind="primary"
+              busy={isLoginPending && 'Opening…'}
+              {...signsInWith('computer')}
+              ref={takeFocusQuietly}
+            >
+              Work on this computer
+            </Button>
+          </>
+        ) : isLoginPending ? (
+          <>
+            <p role="status" className="sign-in-waiting">
+              <Spinner />
+              Opening {way === 'google' ? 'Google' : 'GitHub'}...
+            </p>
+            <p className="soft">Complete sign-in in your browser</p>
+            <Button ref={takeFocus} onClick={cancelLogin}>
+              Cancel
+            </Button>
+          </>
+        ) : (
+          <>
+            <p>Sign in to Brenvik to reach your computers and projects.</p>
+            <Button icon={GoogleLetter} {...signsInWith('google')}>
+              Continue with Google
+            </Button>
+            <Button icon="branch" {...signsInWith('github')}>
+              Continue with GitHub
+            </Button>
+          </>
+        )}
+        {error && !isLoginPending && (
+          <p role="alert" className="sign-in-error tone" data-tone="danger">
+            <Icon name="alert" />
+            {signInProblem(error)}
+          </p>
+        )}
+      </section>
+      <footer className="label">brenvik.example</footer>
+    </main>
+  );
+}
