@@ -184,6 +184,8 @@ export interface Shell {
   readonly adapter: 'chromium' | 'browser';
   readonly windows: Iterable<ShellWindow>;
   readonly system: System;
+  /** Where an ordinary browser finds the app, once; only the `browser` adapter has it. */
+  readonly address?: string;
   open(options: WindowOptions): Promise<ShellWindow>;
   on<E extends keyof ShellEvents>(event: E, listener: ShellEvents[E]): Off;
   /** What the pages' browser can make or fetch again: its HTTP and code caches. */

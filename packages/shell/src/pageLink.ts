@@ -6,6 +6,12 @@ type Message = [id: number, channel: string, args: unknown[], holes?: number[], 
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
+interface Order {
+  readonly resolve: (value: never) => void;
+  readonly reject: (error: Error) => void;
+}
+
+const ORDER_DEADLINE_MS = 15_000;
 /** How long a synchronous message waits for those that the page sent before it on the other socket. */
 const ORDER_WAIT_MS = 250;
 const DRAIN_WAIT_MS = 1000;
@@ -22,7 +28,8 @@ export class PageLink {
   #host: WebSocket | undefined;
   #received = 0;
   #lastOrder = 0;
-  readonly #orders = new Map<number, { resolve(value: never): void; reject(error: Error): void }>();
+  readonly #orders = new Map<number, Order>();
+  #early: string[] = [];
 
   constructor(
     window: ShellWindow,
@@ -50,6 +57,7 @@ export class PageLink {
       this.#received = 0;
     } else {
       this.#host = socket;
+      for (const order of this.#early.splice(0)) socket.send(order);
     }
     socket.on('message', (data) => {
       if (line === 'page' && socket === this.#page) this.#received += 1;
@@ -78,13 +86,18 @@ export class PageLink {
     ...args: Parameters<PageServices[K]>
   ): ReturnType<PageServices[K]> {
     return new Promise((resolve, reject) => {
-      if (this.#host?.readyState !== 1) {
-        reject(new Error('The window is not there yet.'));
-        return;
-      }
       this.#lastOrder += 1;
-      this.#orders.set(this.#lastOrder, { resolve, reject });
-      this.#host.send(`~${JSON.stringify([this.#lastOrder, name, args])}`);
+      const id = this.#lastOrder;
+      this.#orders.set(id, { resolve, reject });
+      // A notice is answered when someone clicks it, everything else at once.
+      if (name !== 'notify') {
+        setTimeout(() => {
+          if (this.#orders.delete(id)) reject(new Error('The window does not answer.'));
+        }, ORDER_DEADLINE_MS).unref();
+      }
+      const text = `~${JSON.stringify([id, name, args])}`;
+      if (this.#host?.readyState === 1) this.#host.send(text);
+      else this.#early.push(text);
     }) as ReturnType<PageServices[K]>;
   }
 
@@ -99,6 +112,7 @@ export class PageLink {
   close(): void {
     for (const { reject } of this.#orders.values()) reject(new Error('The window has closed.'));
     this.#orders.clear();
+    this.#early = [];
     this.#page?.terminate();
     this.#host?.terminate();
   }

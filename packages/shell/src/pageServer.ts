@@ -33,7 +33,7 @@ const TYPES: Readonly<Record<string, string>> = {
 /** Shared memory, which synchronous messages need, is only for documents that keep others out. */
 const HEADERS = {
   'cross-origin-opener-policy': 'same-origin',
-  'cross-origin-embedder-policy': 'credentialless',
+  'cross-origin-embedder-policy': 'require-corp',
   'cross-origin-resource-policy': 'same-origin',
   'content-security-policy': "frame-ancestors 'self'",
   'x-content-type-options': 'nosniff',
@@ -46,7 +46,11 @@ export interface PageServerOptions {
   readonly isHost: (host: string) => boolean;
   readonly isOrigin: (origin: string) => boolean;
   /** The shell's own addresses, below "/~shell/" and "/.well-known/". */
-  readonly answer: (address: URL, response: ServerResponse) => void | Promise<void>;
+  readonly answer: (
+    address: URL,
+    response: ServerResponse,
+    asked: IncomingMessage,
+  ) => void | Promise<void>;
   readonly connected: (address: URL, socket: WebSocket) => void;
   /** Put in front of everything in the head of each page. */
   readonly head?: string;
@@ -70,7 +74,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     try {
       const address = addressOf(asked);
       if (/^\/(~shell|\.well-known)\//.test(address.pathname))
-        await options.answer(address, response);
+        await options.answer(address, response, asked);
       else if ('dir' in options.pages)
         await sendFile(options.pages.dir, address, response, options.head);
       else forward(options.pages.devServer, asked, response, options.head);

@@ -26,7 +26,7 @@ import { ChromiumWindow } from './chromiumWindow';
 import { openDebugPort } from './debugPort';
 import { findChromium } from './findChromium';
 import { frameEnvironment, saveFrameTheme } from './frameTheme';
-import { appManifest, installApp, isolatedOrigin, setPermissions } from './installApp';
+import { appManifest, installApp, isolatedOrigin, readIcon, setPermissions } from './installApp';
 import { Pipe, type Session } from './protocol';
 import { within } from './within';
 import { X11 } from './x11';
@@ -355,15 +355,16 @@ class ChromiumShell implements Shell {
       response.setHeader('content-type', type);
       response.end(body);
     };
-    const { name, icon } = this.#options;
+    const { name } = this.#options;
+    const icon = readIcon(this.#options.icon);
     const id = Number(address.searchParams.get('window'));
     const window = this.#windows.get(id);
     const background = window?.colors.background ?? '#181818';
     switch (address.pathname) {
       case '/.well-known/manifest.webmanifest':
-        return send('application/manifest+json', appManifest(name, background));
-      case '/~shell/icon.png':
-        return send('image/png', readFileSync(icon));
+        return send('application/manifest+json', appManifest(name, background, icon));
+      case '/~shell/icon':
+        return send(icon.type, icon.content);
       case '/~shell/worker.js':
         return send('text/javascript', workerScript);
       case '/~shell/host':

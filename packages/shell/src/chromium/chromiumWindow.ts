@@ -10,6 +10,7 @@ import type {
   WindowState,
 } from '../contract';
 import { Emitter } from '../emitter';
+import type { EditCommand } from '../page/services';
 import { PageLink } from '../pageLink';
 import type { Session } from './protocol';
 import type { X11 } from './x11';
@@ -41,8 +42,6 @@ const LEVELS: Readonly<Record<string, 'debug' | 'info' | 'warn' | 'error'>> = {
   assert: 'error',
 };
 const CLOSE_WAIT_MS = 5000;
-/** The app's page, seen from the host page. */
-const FRAME = `document.querySelector('iframe')`;
 
 export interface WindowOwner {
   readonly browser: Session;
@@ -298,11 +297,7 @@ export class ChromiumWindow implements ShellWindow {
   async setColors(colors: FrameColors): Promise<void> {
     this.colors = colors;
     if (this.kind === 'window') this.#owner.colored(colors);
-    const color = JSON.stringify(colors.background);
-    await this.#page?.evaluate(
-      `document.querySelector('meta[name=theme-color]').content = document.documentElement.style.background =
-       document.body.style.background = ${color}; 0`,
-    );
+    await this.link.serve('setColors', colors);
   }
 
   async focus(): Promise<void> {
@@ -342,7 +337,7 @@ export class ChromiumWindow implements ShellWindow {
 
   async reload(): Promise<void> {
     if (this.#hasCrashed) await this.#ask('Page.reload');
-    else await this.#page?.evaluate(`${FRAME}.contentWindow.location.reload(); 0`);
+    else await this.link.serve('reload');
     this.#hasCrashed = false;
   }
 
@@ -350,11 +345,11 @@ export class ChromiumWindow implements ShellWindow {
     await this.#ask('Network.clearBrowserCache');
   }
 
-  async zoom(factor: number): Promise<void> {
-    await this.#page?.evaluate(`${FRAME}.style.zoom = ${Number(factor)}; 0`);
+  zoom(factor: number): Promise<void> {
+    return this.link.serve('zoom', factor);
   }
 
-  async edit(command: 'copy' | 'cut' | 'paste' | 'selectAll' | 'undo' | 'redo'): Promise<void> {
+  async edit(command: EditCommand): Promise<void> {
     await this.#ask('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
     await this.#ask('Input.dispatchKeyEvent', { type: 'keyUp' });
   }

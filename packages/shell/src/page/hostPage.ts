@@ -1,7 +1,8 @@
 import type { holdDefault } from './holdDefault';
 import type { keepInside } from './keepInside';
 import type { keepKeys } from './keepKeys';
-import type { PageServices } from './services';
+import type { reportConsole } from './reportConsole';
+import type { PageServices, pageServices } from './services';
 
 /**
  * The top document of every window. It holds the app's page in a frame of the same origin, because only there can
@@ -32,6 +33,8 @@ export interface HostTools {
   readonly holdDefault: typeof holdDefault;
   readonly keepInside: typeof keepInside;
   readonly keepKeys: typeof keepKeys;
+  readonly pageServices: typeof pageServices;
+  readonly reportConsole: typeof reportConsole;
 }
 
 export const hostHtml = (title: string, background: string, script = ''): string => `<!doctype html>
@@ -45,8 +48,8 @@ i{position:fixed;app-region:drag}i.fixed{app-region:no-drag}</style>
 
 const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
-export function hostPage(options: HostOptions, tools: HostTools, services: PageServices): void {
-  const { holdDefault, keepInside, keepKeys } = tools;
+export function hostPage(options: HostOptions, tools: HostTools): void {
+  const { holdDefault, keepInside, keepKeys, pageServices, reportConsole } = tools;
   const policy = (
     window as unknown as {
       trustedTypes?: {
@@ -54,6 +57,9 @@ export function hostPage(options: HostOptions, tools: HostTools, services: PageS
       };
     }
   ).trustedTypes?.createPolicy('shell', { createScriptURL: (url: string) => url });
+
+  const frame = document.createElement('iframe');
+  const services = pageServices(frame);
 
   // ---- The line to the desktop process
   const shared = new SharedArrayBuffer(256 * 1024);
@@ -89,6 +95,16 @@ export function hostPage(options: HostOptions, tools: HostTools, services: PageS
       .join('');
   }
 
+  /** A tab stays when Brenvik has ended, or shows the window elsewhere. */
+  function showEnd(): void {
+    frame.remove();
+    const note = document.createElement('p');
+    note.textContent =
+      'Brenvik no longer answers here. It has ended, or this window is open in another tab.';
+    note.style.cssText = 'font:16px system-ui;color:gray;text-align:center;margin-top:40vh';
+    document.body.append(note);
+  }
+
   async function serve(order: string): Promise<void> {
     const [id, name, args] = JSON.parse(order) as [number, keyof PageServices, unknown[]];
     const service = services[name] as (...args: unknown[]) => Promise<unknown>;
@@ -106,7 +122,6 @@ export function hostPage(options: HostOptions, tools: HostTools, services: PageS
   reportAppearance();
 
   // ---- The app's page
-  const frame = document.createElement('iframe');
   frame.allow =
     'microphone;clipboard-read;clipboard-write;fullscreen;cross-origin-isolated;autoplay';
   const app = () => frame.contentWindow as Window & typeof globalThis;
@@ -146,7 +161,9 @@ export function hostPage(options: HostOptions, tools: HostTools, services: PageS
       tell('~painted');
     });
     paint.observe({ type: 'paint', buffered: true });
-    if (options.isDesktop) {
+    if (!options.isDesktop) {
+      reportConsole(page, (...line) => tell('~console', ...line));
+    } else {
       keepInside(page, holdDefault, (address) => tell('~external', address));
       keepKeys(page, holdDefault, options.platform, (chord) => tell('~key', chord));
       page.addEventListener('DOMContentLoaded', () => {
@@ -172,8 +189,11 @@ export function hostPage(options: HostOptions, tools: HostTools, services: PageS
     reportFocus();
   });
   addEventListener('blur', reportFocus);
-  for (const event of ['resize', 'move']) addEventListener(event, () => tell('~placed'));
-  document.addEventListener('visibilitychange', () => tell('~placed'));
+  const reportPlace = () =>
+    tell('~placed', screenX, screenY, outerWidth, outerHeight, document.hidden);
+  for (const event of ['resize', 'move']) addEventListener(event, reportPlace);
+  document.addEventListener('visibilitychange', reportPlace);
+  reportPlace();
 
   // ---- Drag areas: `data-drag` moves the window, except where controls or layers lie on it
   const CONTROLS =
@@ -216,10 +236,12 @@ export function hostPage(options: HostOptions, tools: HostTools, services: PageS
   const isUp = new Promise((resolve) => {
     worker.onmessage = ({ data }) => {
       if (data === 'up') resolve(data);
-      else if (data !== 'down') void serve(data);
+      else if (data === 'down') options.isDesktop || showEnd();
+      else void serve(data);
     };
   });
   const isParsed = new Promise((resolve) => {
+    if (document.readyState !== 'loading') resolve(undefined);
     document.addEventListener('DOMContentLoaded', resolve);
   });
   void Promise.all([isUp, isParsed]).then(() => {

@@ -1,3 +1,7 @@
+import type { FrameColors } from '../contract';
+
+export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll' | 'undo' | 'redo';
+
 /** What the desktop process asks a window to do, because only a page can. */
 export interface PageServices {
   readText(): Promise<string>;
@@ -9,9 +13,20 @@ export interface PageServices {
   /** Tells whether the user clicked it. */
   notify(title: string, body: string): Promise<boolean>;
   beep(): Promise<void>;
+  reload(): Promise<void>;
+  zoom(factor: number): Promise<void>;
+  edit(command: EditCommand): Promise<void>;
+  setColors(colors: FrameColors): Promise<void>;
+  /** Opens an address in a tab of its own; false when the browser does not let it. */
+  openTab(address: string): Promise<boolean>;
+  close(): Promise<void>;
 }
 
-export function pageServices(): PageServices {
+export function pageServices(frame: HTMLIFrameElement): PageServices {
+  const app = () => {
+    if (!frame.contentWindow) throw new Error('The page is not there.');
+    return frame.contentWindow;
+  };
   const { clipboard } = navigator;
   const base64Of = async (blob: Blob) => {
     const reader = new FileReader();
@@ -64,6 +79,30 @@ export function pageServices(): PageServices {
         tone.onended = resolve;
       });
       await audio.close();
+    },
+    async reload() {
+      app().location.reload();
+    },
+    async zoom(factor) {
+      frame.style.zoom = String(factor);
+    },
+    async edit(command) {
+      app().document.execCommand(command);
+    },
+    async setColors({ background }) {
+      const theme = document.querySelector('meta[name=theme-color]') as HTMLMetaElement;
+      theme.content = background;
+      for (const element of [document.documentElement, document.body]) {
+        element.style.background = background;
+      }
+    },
+    async openTab(address) {
+      const tab = window.open(address, '_blank');
+      if (tab) tab.opener = null;
+      return tab !== null;
+    },
+    async close() {
+      window.close();
     },
   };
 }
