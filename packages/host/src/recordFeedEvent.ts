@@ -1,5 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import type { WorkspaceFeedEvent } from '@brenvik/shared-types';
 import type { HostCore } from './hostCore';
+
+type Stamped = 'id' | 'at';
+type WithoutStamp<Event> = Event extends unknown ? Omit<Event, Stamped> : never;
+export type FeedNews = WithoutStamp<WorkspaceFeedEvent>;
 
 /**
  * What happened in the user's workspace, for everyone who follows it: pages, the assistant, the company's triggers
@@ -7,10 +12,9 @@ import type { HostCore } from './hostCore';
  */
 export function recordFeedEvent(
   { events, desktop }: Pick<HostCore, 'events' | 'desktop'>,
-  kind: string,
-  details: Readonly<Record<string, unknown>>,
+  news: FeedNews,
 ): void {
-  const event = { id: randomUUID(), at: Date.now(), kind, ...details };
+  const event = { id: randomUUID(), at: Date.now(), ...news } as WorkspaceFeedEvent;
   events.emit('assistant:feedEvent', event);
   desktop.feedEvent(event);
 }

@@ -25,10 +25,11 @@ export function agentToolOf(command: readonly string[]): string | undefined {
 
 /**
  * The task in a window title: agents put a mark before it that turns while they work, and their own name while there
- * is no task.
+ * is no task. Before them, many shells put the command there.
  */
-export function taskOfTitle(title: string, tool: string): string | undefined {
+export function taskOfTitle(title: string, tool: string, command = ''): string | undefined {
   const task = title.replace(/^[^\p{L}\p{N}"'(<[/~]+/u, '').trim();
   const isName = task.toLowerCase().startsWith(tool) && task.split(/\s+/).length <= 2;
-  return task === '' || isName ? undefined : task;
+  const isCommand = command !== '' && (task.includes(command) || command.includes(task));
+  return task === '' || isName || isCommand ? undefined : task;
 }

@@ -108,30 +108,13 @@ export class Screen {
    * What brings any terminal to this very state, once everything written so far is read. What is written meanwhile
    * waits, so the pieces fit together.
    */
-  capture(): Promise<string[]> {
-    return new Promise((resolve) => {
-      const pieces = ['\x1bc'];
-      let row = 0;
-      this.add(() => {
-        const buffer = this.terminal.buffer.normal;
-        const end = Math.min(row + ROWS_AT_ONCE, rowsInUse(buffer));
-        pieces.push(rowsText(buffer, row, end, this.marksByRow()));
-        row = end;
-        if (row < rowsInUse(buffer)) return false;
-        pieces.push(stateText(this.terminal));
-        resolve(pieces);
-        return true;
-      });
-    });
+  async capture(): Promise<string[]> {
+    return ['\x1bc', ...(await this.take(stateText))];
   }
 
-  dispose(): void {
-    // In its turn: a terminal that is closed while it reads never says that it has read.
-    this.steps.length = 0;
-    this.add(() => {
-      this.terminal.dispose();
-      return true;
-    });
+  /** Only the lines, as a printout that ends below the last one. */
+  async printout(): Promise<string> {
+    return (await this.take(() => '')).join('');
   }
 
   /** One piece of the work that waits; true while there is more. */
@@ -148,6 +131,24 @@ export class Screen {
       this.terminal.resize(Math.max(2, step.cols), step.rows);
     }
     return this.steps.length > 0;
+  }
+
+  /** Every line, a part at each turn, and what `last` says when all of them are taken. */
+  private take(last: (terminal: Terminal) => string): Promise<string[]> {
+    return new Promise((resolve) => {
+      const pieces: string[] = [];
+      let row = 0;
+      this.add(() => {
+        const buffer = this.terminal.buffer.normal;
+        const rows = rowsInUse(buffer);
+        const end = Math.min(row + ROWS_AT_ONCE, rows);
+        pieces.push(rowsText(buffer, row, end, this.marksByRow()));
+        row = end;
+        if (row < rows) return false;
+        resolve([...pieces, last(this.terminal)]);
+        return true;
+      });
+    });
   }
 
   private add(step: Step): void {

@@ -143,10 +143,11 @@ export function stateText(terminal: Terminal): string {
     text += cursorFrom(active, active.length - 1, terminal.cols);
   }
   const { buffer, _inputHandler } = insideOf(terminal);
-  if (buffer.scrollTop > 0 || buffer.scrollBottom < terminal.rows - 1) {
-    // Setting the region moves the cursor to the corner.
-    text += `\x1b7\x1b[${buffer.scrollTop + 1};${buffer.scrollBottom + 1}r\x1b8`;
+  const { originMode } = terminal.modes;
+  if (originMode || buffer.scrollTop > 0 || buffer.scrollBottom < terminal.rows - 1) {
+    // Both move the cursor to the corner.
+    const region = `\x1b[${buffer.scrollTop + 1};${buffer.scrollBottom + 1}r`;
+    text += `\x1b7${region}${originMode ? '\x1b[?6h' : ''}\x1b8`;
   }
-  if (terminal.modes.originMode) text += '\x1b[?6h';
   return text + modesText(terminal) + styleCodes(_inputHandler._curAttrData);
 }

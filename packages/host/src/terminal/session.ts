@@ -5,6 +5,7 @@ import { endShell } from './endProcesses';
 import { OutputFlow } from './outputFlow';
 import { OutputLog } from './outputLog';
 import { isAlive, type ProcessRow } from './processes';
+import type { SavedTerminal } from './savedTerminals';
 import { Screen } from './screen';
 import { ShellWatch } from './shellWatch';
 
@@ -18,7 +19,11 @@ export class Session {
   readonly log = new OutputLog();
   readonly screen: Screen;
   readonly watch: ShellWatch;
+  private openedAt = Date.now();
+  hasEnded = false;
   pinned = false;
+  /** Clients that have had everything this terminal shows. */
+  readonly followers = new Set<string>();
   private readonly flow = new OutputFlow((text) => this.send(text));
   private readonly dataChannel: `terminal:data:${string}`;
   private paused: NodeJS.Timeout | undefined;
@@ -28,7 +33,10 @@ export class Session {
     readonly info: TerminalInfo,
     public size: TerminalSize,
     private readonly pty: IPty,
-    ended: (exitCode: number) => void,
+    private readonly tell: {
+      readonly printed: () => void;
+      readonly ended: (exitCode: number) => void;
+    },
   ) {
     this.dataChannel = `terminal:data:${info.id}`;
     this.screen = new Screen(size, (answer) => {
@@ -42,10 +50,10 @@ export class Session {
     });
     pty.onExit(({ exitCode, signal }) => {
       void this.flow.finish().then(() => {
+        this.hasEnded = true;
         clearInterval(this.paused);
         this.watch.end();
-        this.screen.dispose();
-        ended(exitCode || (signal ? 128 + signal : 0));
+        tell.ended(exitCode || (signal ? 128 + signal : 0));
       });
     });
   }
@@ -68,11 +76,36 @@ export class Session {
 
   /** Gives one client the screen as it stands; what is printed meanwhile follows right after it, for everyone. */
   show(clientId: string): Promise<void> {
+    this.followers.add(clientId);
     return this.flow.hold(async () => {
       for (const piece of await this.screen.capture()) {
         this.core.events.emitTo(clientId, this.dataChannel, piece);
       }
     });
+  }
+
+  async describe(): Promise<SavedTerminal> {
+    const { openedAt, info, size, watch, pinned } = this;
+    const shown = await this.screen.printout();
+    return {
+      openedAt,
+      info,
+      size,
+      shown,
+      pinned,
+      ...(watch.taskTitle && { title: watch.taskTitle }),
+    };
+  }
+
+  /** Begins with what an earlier terminal of the same id showed, and a note for those who look at it. */
+  continueFrom({ openedAt, shown, title, pinned = false }: SavedTerminal, note: string): void {
+    this.openedAt = openedAt;
+    this.log.add(shown);
+    this.screen.write(shown);
+    this.watch.taskTitle = title;
+    this.pinned = pinned;
+    // The command that ran has ended without telling how.
+    this.flow.add(`\x1b]133;D\x07\r\n\x1b[2m${note}\x1b[m\r\n`);
   }
 
   end(rows?: ProcessRow[]): void {
@@ -84,6 +117,7 @@ export class Session {
     this.screen.write(text);
     this.core.events.emit(this.dataChannel, text);
     this.watch.heard(text);
+    this.tell.printed();
   }
 
   private isFlooding(): boolean {

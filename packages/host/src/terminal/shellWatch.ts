@@ -1,5 +1,5 @@
 import type { HostCore } from '../hostCore';
-import { recordFeedEvent } from '../recordFeedEvent';
+import { type FeedNews, recordFeedEvent } from '../recordFeedEvent';
 import { agentToolOf, taskOfTitle } from './agentTools';
 import { foregroundCommands, runsSomething, workingFolder } from './processes';
 import { isOnlyReport, questionIn } from './question';
@@ -11,6 +11,13 @@ const QUIET_MS = 1000;
 /** An agent that printed this long and then fell silent has given an answer. */
 const REPLY_MS = 3000;
 const LINES_OF_A_QUESTION = 14;
+
+type TerminalNews =
+  Extract<FeedNews, { terminalId: string }> extends infer News
+    ? News extends unknown
+      ? Omit<News, 'terminalId' | 'cwd'>
+      : never
+    : never;
 
 interface Running {
   readonly startedAt: number;
@@ -29,6 +36,7 @@ export class ShellWatch {
   lastCommand = '';
   taskTitle: string | undefined;
   private readonly signals = new ShellSignals();
+  private windowTitle = '';
   private marksSeen = false;
   private running: Running | undefined;
   private printingSince: number | undefined;
@@ -67,7 +75,10 @@ export class ShellWatch {
   program(): string | undefined {
     if (this.running?.tool) return this.running.tool;
     const tool = foregroundCommands(this.shell).map(agentToolOf).find(Boolean);
-    if (this.running && tool) this.running.tool = tool;
+    if (this.running && tool) {
+      this.running.tool = tool;
+      this.nameTask();
+    }
     return tool;
   }
 
@@ -85,11 +96,11 @@ export class ShellWatch {
       this.takeTitle(signal.text);
       return;
     }
-    this.marksSeen = true;
     if (signal.kind === 'ended') {
       this.announceStart();
       this.commandEnded(signal.exitCode);
     } else if (signal.kind === 'started') {
+      this.marksSeen = true;
       this.running = { startedAt: Date.now(), cwd: workingFolder(this.shell) };
     } else if (this.running && !this.running.announced) {
       this.running.command = signal.text;
@@ -103,7 +114,7 @@ export class ShellWatch {
     running.announced = true;
     const { startedAt, command } = running;
     core.events.emit('terminal:busy', { id, busy: true, startedAt, ...(command && { command }) });
-    void this.tell('command-started', running);
+    if (command) void this.tell(running, { kind: 'command-started', command });
   }
 
   private commandEnded(exitCode: number | undefined): void {
@@ -112,14 +123,22 @@ export class ShellWatch {
     this.running = undefined;
     core.events.emit('terminal:busy', { id, busy: false });
     const durationMs = Date.now() - running.startedAt;
-    if (running.tool) void this.tell('agent-finished', running, { durationMs });
-    else void this.tell('command-finished', running, { durationMs, exitCode });
+    const { command = '', tool } = running;
+    if (tool) void this.tell(running, { kind: 'agent-finished', command, durationMs });
+    else if (exitCode !== undefined) {
+      void this.tell(running, { kind: 'command-finished', command, durationMs, exitCode });
+    }
   }
 
+  /** Shells set titles as well; only an agent names a task. It may do so before we have seen that it runs. */
   private takeTitle(text: string): void {
-    // Shells set titles as well; only an agent names a task.
-    const tool = this.running && this.program();
-    const title = tool && taskOfTitle(text, tool);
+    this.windowTitle = text;
+    if (this.running && this.program()) this.nameTask();
+  }
+
+  private nameTask(): void {
+    const { tool, command } = this.running ?? {};
+    const title = tool && taskOfTitle(this.windowTitle, tool, command);
     if (!title || title === this.taskTitle) return;
     this.taskTitle = title;
     this.core.events.emit('terminal:taskTitle', { id: this.id, title });
@@ -145,9 +164,12 @@ export class ShellWatch {
     const tool = this.program();
     // An editor's text may end in any question; an agent fills the screen and still means the user.
     const question = tool || !this.screen.isFilled ? questionIn(lines) : undefined;
-    const preview = lines.join('\n').slice(-400);
     if (question) this.setWaiting(question);
-    else if (tool && printedMs >= REPLY_MS) void this.tell('agent-replied', running, { preview });
+    else if (tool && printedMs >= REPLY_MS) {
+      const preview = lines.join('\n').slice(-400);
+      const command = running?.command ?? tool;
+      void this.tell(running, { kind: 'agent-replied', command, preview });
+    }
   }
 
   private setWaiting(question: string | undefined): void {
@@ -155,12 +177,11 @@ export class ShellWatch {
     this.waiting = question !== undefined;
     const told = { id: this.id, waiting: this.waiting, ...(question && { question }) };
     this.core.events.emit('terminal:waiting', told);
-    if (question) void this.tell('terminal-waiting', this.running, { question });
+    if (question) void this.tell(this.running, { kind: 'terminal-waiting', question });
   }
 
-  private async tell(kind: string, running: Running | undefined, details: object = {}) {
+  private async tell(running: Running | undefined, news: TerminalNews): Promise<void> {
     const cwd = await running?.cwd;
-    const told = { terminalId: this.id, command: running?.command, cwd, ...details };
-    recordFeedEvent(this.core, kind, told);
+    recordFeedEvent(this.core, { ...news, terminalId: this.id, ...(cwd && { cwd }) } as FeedNews);
   }
 }

@@ -1,5 +1,6 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
+import { setHostTerminals } from './hostTerminals';
 import { workingFolder } from './processes';
 import { runCommand } from './runCommand';
 import { Terminals } from './terminals';
@@ -9,16 +10,28 @@ const NOTHING = { data: '', cursor: 0 };
 export function startTerminals(core: HostCore): Stop {
   const { router } = core;
   const terminals = new Terminals(core);
+  setHostTerminals(terminals);
   return stopAll([
+    () => setHostTerminals(undefined),
     () => terminals.endAll(),
-    router.register('terminal:list', (_, projectPath) => terminals.list(projectPath)),
+    core.clients.onLeave((clientId) => terminals.forgetClient(clientId)),
+    router.register('terminal:list', ({ clientId }, projectPath) =>
+      terminals.list(clientId, projectPath),
+    ),
     router.register('terminal:create', ({ clientId }, id, cwd, cols, rows) =>
       terminals.create(clientId, id, cwd, cols, rows),
     ),
-    router.register('terminal:write', (_, id, data) => terminals.write(id, data)),
-    router.register('terminal:resize', (_, id, cols, rows) => terminals.resize(id, cols, rows)),
+    router.register('terminal:write', ({ clientId }, id, data) =>
+      terminals.write(clientId, id, data),
+    ),
+    router.register('terminal:resize', ({ clientId }, id, cols, rows) =>
+      terminals.resize(clientId, id, cols, rows),
+    ),
     router.register('terminal:kill', ({ clientId }, id) => terminals.kill(clientId, id)),
-    router.register('terminal:isBusy', (_, id) => terminals.get(id)?.watch.isBusy() ?? false),
+    router.register(
+      'terminal:isBusy',
+      ({ clientId }, id) => terminals.usedBy(clientId, id)?.watch.isBusy() ?? false,
+    ),
     router.register('terminal:program', (_, id) => terminals.get(id)?.watch.program() ?? null),
     router.register('terminal:queryCwd', async (_, id) => {
       const session = terminals.get(id);

@@ -1,4 +1,4 @@
-import { relative, resolve } from 'node:path';
+import { isAbsolute, relative, sep } from 'node:path';
 import {
   failure,
   type TerminalCreateAnswer,
@@ -6,11 +6,13 @@ import {
   type TerminalOutput,
   type TerminalSize,
 } from '@brenvik/shared-types';
+import type { IPty } from 'node-pty';
 import type { HostCore } from '../hostCore';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { readProcesses } from './processes';
 import { Session } from './session';
 import { startShell } from './startShell';
+import { nearestFolder, TerminalKeeper } from './terminalKeeper';
 
 const DEFAULT_SIZE: TerminalSize = { cols: 80, rows: 24 };
 const LARGEST = 5000;
@@ -21,9 +23,12 @@ const isSize = (value: number | undefined): value is number =>
   Number.isInteger(value) && Number(value) > 0 && Number(value) <= LARGEST;
 
 function liesIn(folder: string, path: string): boolean {
-  const way = relative(resolve(folder), resolve(path));
-  return !way.startsWith('..') && !resolve(path, way).startsWith('..');
+  const way = relative(folder, path);
+  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
+
+export const RESTART_NOTE =
+  'Brenvik updated its background service — this is a new shell, in the same folder.';
 
 /** All terminals of this host, by the ids that the pages chose. */
 export class Terminals {
@@ -32,15 +37,40 @@ export class Terminals {
   /** By terminal id: the client that gives it away. */
   private readonly transfers = new Map<string, string>();
 
+  private keeper: TerminalKeeper | undefined;
+  private isLeaving = false;
+
   constructor(private readonly core: HostCore) {}
 
   get(id: string): Session | undefined {
     return this.sessions.get(id);
   }
 
-  list(projectPath?: string | null): TerminalInfo[] {
-    const all = [...this.sessions.values()].map(({ info }) => info);
-    return projectPath ? all.filter(({ cwd }) => liesIn(projectPath, cwd)) : all;
+  all(): Session[] {
+    return [...this.sessions.values()];
+  }
+
+  /** A page asks this when it has loaded, and from then on opens what it wants to show. */
+  list(clientId: string, projectPath?: string | null): TerminalInfo[] {
+    const found = this.all().filter(({ info }) => !projectPath || liesIn(projectPath, info.cwd));
+    for (const { followers } of found) followers.add(clientId);
+    return found.map(({ info }) => info);
+  }
+
+  /**
+   * The terminal that a page works with. A page whose connection was down, or whose service was restarted, has missed
+   * output without knowing: it gets the screen anew.
+   */
+  usedBy(clientId: string, id: string): Session | undefined {
+    const session = this.sessions.get(id);
+    if (session && !session.followers.has(clientId) && this.core.clients.get(clientId)) {
+      void session.show(clientId);
+    }
+    return session;
+  }
+
+  forgetClient(clientId: string): void {
+    for (const { followers } of this.sessions.values()) followers.delete(clientId);
   }
 
   /** Starts a terminal, or joins it: then the client first gets what it shows. */
@@ -63,15 +93,15 @@ export class Terminals {
     return start.finally(() => this.starting.delete(id));
   }
 
-  write(id: string, data: string): boolean {
-    const session = this.sessions.get(id);
+  write(clientId: string, id: string, data: string): boolean {
+    const session = this.usedBy(clientId, id);
     session?.write(data);
     return session !== undefined;
   }
 
   /** Every accepted call is told to every window, also one that changes nothing: senders count their own. */
-  resize(id: string, cols: number, rows: number): void {
-    const session = this.sessions.get(id);
+  resize(clientId: string, id: string, cols: number, rows: number): void {
+    const session = this.usedBy(clientId, id);
     if (!session || !isSize(cols) || !isSize(rows)) return;
     session.resize({ cols, rows });
     this.core.events.emit('terminal:sizeChanged', { id, cols, rows });
@@ -101,13 +131,44 @@ export class Terminals {
     return this.transfers.delete(id) && session ? session.log.readFrom(0) : null;
   }
 
+  /** Shells that only wait at their prompt, unpinned, with nobody connected who could use them. */
+  idle(): Session[] {
+    const isFollowed = ({ followers }: Session) =>
+      [...followers].some((clientId) => this.core.clients.get(clientId));
+    return this.all().filter(
+      (session) => !session.pinned && !isFollowed(session) && !session.watch.isBusy(),
+    );
+  }
+
   taskTitles(): Record<string, string> {
     const titles: Record<string, string> = {};
     for (const [id, { watch }] of this.sessions) if (watch.taskTitle) titles[id] = watch.taskTitle;
     return titles;
   }
 
+  /** Reopens what the last service left, and from now on leaves the same behind for the next one. */
+  async reopen(): Promise<void> {
+    if (this.keeper) return;
+    this.keeper = new TerminalKeeper(this.core.stateDir);
+    for (const saved of this.keeper.load()) {
+      const { info, size } = saved;
+      if (this.sessions.has(info.id)) continue;
+      const started = await startShell(this.core, nearestFolder(info.cwd), size);
+      if (started.success) this.open(info, size, started.pty).continueFrom(saved, RESTART_NOTE);
+      else console.error(`[terminal] ${started.error}`);
+    }
+  }
+
+  /** Writes everything down; nobody is told of the ends that follow. */
+  async prepareRestart(): Promise<void> {
+    this.isLeaving = true;
+    await this.keeper?.writeLast(this.sessions.values());
+  }
+
   endAll(): void {
+    // What is kept comes back with the next service, so nobody has lost it.
+    this.isLeaving = this.keeper !== undefined;
+    this.keeper?.close();
     if (this.sessions.size === 0) return;
     const rows = readProcesses();
     for (const session of this.sessions.values()) session.end(rows);
@@ -120,19 +181,30 @@ export class Terminals {
   ): Promise<TerminalCreateAnswer> {
     const started = await startShell(this.core, info.cwd, size);
     if (!started.success) return failure(started.error);
-    this.open(info, size, started.pty);
+    const { followers } = this.open(info, size, started.pty);
+    // Whoever is here now hears it from its first character.
+    for (const client of this.core.clients.list()) followers.add(client.clientId);
+    followers.add(clientId);
     this.core.clients.emitToOthers(clientId, 'terminal:remoteCreated', info);
-    recordFeedEvent(this.core, 'terminal-opened', { terminalId: info.id, cwd: info.cwd });
+    recordFeedEvent(this.core, { kind: 'terminal-opened', terminalId: info.id, cwd: info.cwd });
     return { success: true, ...size };
   }
 
-  private open(info: TerminalInfo, size: TerminalSize, pty: Session['pty']): void {
-    const { id, cwd } = info;
-    const session = new Session(this.core, info, size, pty, (exitCode) => {
-      this.sessions.delete(id);
-      this.core.events.emit(`terminal:exit:${id}`, exitCode);
-      recordFeedEvent(this.core, 'terminal-exited', { terminalId: id, exitCode, cwd });
+  private open(info: TerminalInfo, size: TerminalSize, pty: IPty): Session {
+    const session = new Session(this.core, info, size, pty, {
+      printed: () => this.keeper?.printed(session),
+      ended: (exitCode) => this.ended(session, exitCode),
     });
-    this.sessions.set(id, session);
+    this.sessions.set(info.id, session);
+    return session;
+  }
+
+  private ended(session: Session, exitCode: number): void {
+    const { id, cwd } = session.info;
+    this.sessions.delete(id);
+    if (this.isLeaving) return;
+    this.keeper?.ended(session);
+    this.core.events.emit(`terminal:exit:${id}`, exitCode);
+    recordFeedEvent(this.core, { kind: 'terminal-exited', terminalId: id, exitCode, cwd });
   }
 }

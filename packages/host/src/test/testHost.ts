@@ -7,7 +7,7 @@ import { startServices } from '../startHost';
 import { temporaryFolder } from './temporaryFolder';
 
 /** A desktop with no window open: every wish ends by itself. */
-const noDesktop: DesktopServices = {
+export const noDesktop: DesktopServices = {
   notify: async () => {},
   playSound: async () => ({ played: false }),
   trashItem: async () => false,

@@ -1,0 +1,72 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { messageOf, type TerminalInfo, type TerminalSize } from '@brenvik/shared-types';
+import { PRIVATE_FILE, PRIVATE_FOLDER, writeFileWhole } from '../writeFileWhole';
+
+export interface SavedTerminal {
+  readonly openedAt: number;
+  readonly info: TerminalInfo;
+  readonly size: TerminalSize;
+  readonly shown: string;
+  readonly title?: string;
+  readonly pinned?: boolean;
+}
+
+function isSaved(value: unknown): value is SavedTerminal {
+  const { openedAt, info, size, shown } = (value ?? {}) as Partial<SavedTerminal>;
+  return (
+    typeof openedAt === 'number' &&
+    typeof info?.id === 'string' &&
+    typeof info.cwd === 'string' &&
+    Number.isInteger(size?.cols) &&
+    Number.isInteger(size?.rows) &&
+    typeof shown === 'string'
+  );
+}
+
+/** Terminals as the next service finds them, however this one ends: a file each, for the owner's eyes only. */
+export class SavedTerminals {
+  private readonly folder: string;
+
+  constructor(stateDir: string) {
+    this.folder = join(stateDir, 'terminals');
+    mkdirSync(this.folder, { recursive: true, mode: PRIVATE_FOLDER });
+  }
+
+  /** In the order in which they were opened. */
+  load(): SavedTerminal[] {
+    const files = readdirSync(this.folder).filter((name) => name.endsWith('.json'));
+    return files
+      .flatMap((name) => {
+        try {
+          const saved: unknown = JSON.parse(readFileSync(join(this.folder, name), 'utf8'));
+          return isSaved(saved) ? [saved] : [];
+        } catch (error) {
+          console.error(`[terminal] ${name}: ${messageOf(error)}`);
+          return [];
+        }
+      })
+      .sort((one, other) => one.openedAt - other.openedAt);
+  }
+
+  async save(saved: SavedTerminal): Promise<void> {
+    try {
+      const path = this.pathOf(saved.info.id);
+      await writeFileWhole(path, JSON.stringify(saved), PRIVATE_FILE);
+    } catch (error) {
+      // The terminal itself goes on; only a restart would lose what it showed.
+      console.error(`[terminal] ${messageOf(error)}`);
+    }
+  }
+
+  remove(id: string): void {
+    rmSync(this.pathOf(id), { force: true });
+  }
+
+  /** Ids come from pages and may hold anything. */
+  private pathOf(id: string): string {
+    const name = createHash('sha256').update(id).digest('hex').slice(0, 32);
+    return join(this.folder, `${name}.json`);
+  }
+}

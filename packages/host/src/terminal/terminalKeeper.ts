@@ -1,0 +1,75 @@
+import { existsSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { SavedTerminals } from './savedTerminals';
+import type { Session } from './session';
+
+const LOOK_MS = 2000;
+const QUIET_MS = 1500;
+/** An agent may print for hours: what it shows is then written down this often. */
+const PRINTING_MS = 60_000;
+/** Writing down may take this part of the time, however many terminals there are. */
+const SHARE = 1 / 50;
+
+/** Writes terminals down while they live, so that even a killed service leaves them behind. */
+export class TerminalKeeper {
+  private readonly files: SavedTerminals;
+  /** What has printed since it was written down, and when it began to. */
+  private readonly changed = new Map<Session, number>();
+  private current: Promise<void> | undefined;
+  private isLooking = false;
+  private isClosed = false;
+
+  constructor(stateDir: string) {
+    this.files = new SavedTerminals(stateDir);
+  }
+
+  load = () => this.files.load();
+
+  printed(session: Session): void {
+    if (!this.changed.has(session)) this.changed.set(session, Date.now());
+    if (!this.isLooking) void this.lookAfterChanges();
+  }
+
+  ended({ info }: Session): void {
+    if (!this.isClosed) this.files.remove(info.id);
+  }
+
+  /** From here on the files stay as they are: what ends now comes back with the next service. */
+  close(): void {
+    this.isClosed = true;
+  }
+
+  async writeLast(sessions: Iterable<Session>): Promise<void> {
+    this.close();
+    await this.current;
+    await Promise.all([...sessions].map((session) => this.write(session)));
+  }
+
+  private async lookAfterChanges(): Promise<void> {
+    this.isLooking = true;
+    while (this.changed.size > 0 && !this.isClosed) {
+      await pause(LOOK_MS, undefined, { ref: false });
+      for (const [session, since] of [...this.changed]) {
+        const now = Date.now();
+        const isQuiet = now - session.watch.lastOutputAt > QUIET_MS;
+        if (this.isClosed || !(isQuiet || now - since > PRINTING_MS)) continue;
+        this.changed.delete(session);
+        this.current = this.write(session);
+        await this.current;
+        await pause((Date.now() - now) / SHARE, undefined, { ref: false });
+      }
+    }
+    this.isLooking = false;
+  }
+
+  private async write(session: Session): Promise<void> {
+    await this.files.save(await session.describe());
+    if (session.hasEnded) this.ended(session);
+  }
+}
+
+/** The folder itself, or what is left of the way to it. */
+export function nearestFolder(path: string): string {
+  return existsSync(path) || dirname(path) === path ? path : nearestFolder(dirname(path));
+}

@@ -1,0 +1,23 @@
+import { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
+import type { HostCore } from '../hostCore';
+import { reopenTerminals } from '../terminal/hostTerminals';
+import { startTerminals } from '../terminal/startTerminals';
+import { noDesktop } from './testHost';
+
+/** A service of its own with one terminal, until somebody kills it. */
+const [stateDir = '', cwd = '', command = ''] = process.argv.slice(2);
+const events = new HostEvents();
+const core: HostCore = {
+  router: new HostRouter(),
+  events,
+  clients: new HostClients(events),
+  messages: new HostMessages(),
+  desktop: noDesktop,
+  stateDir,
+};
+startTerminals(core);
+await reopenTerminals();
+const page = { clientId: 'window:1', kind: 'window', userId: null } as const;
+await core.router.invoke(page, 'terminal:create', ['t', cwd, 90, 30]);
+await core.router.invoke(page, 'terminal:write', ['t', `${command}\r`]);
+setInterval(() => {}, 1000);
