@@ -131,7 +131,7 @@ async function startHostInDaemon(): Promise<boolean> {
     const isNew = answer.port !== hostPort;
     hostPort = answer.port;
     for (const woken of portWaiters) woken();
-    if (isNew) for (const link of links.values()) link.retarget();
+    for (const link of links.values()) isNew ? link.retarget() : link.connectNow();
     return true;
   } catch (error) {
     console.warn(`[host] the background service did not start the host: ${messageOf(error)}`);

@@ -91,6 +91,11 @@ export class WindowLink {
     else void this.connect();
   }
 
+  /** The host is up again: the next attempt need not wait its turn. */
+  connectNow(): void {
+    if (!this.socket) void this.connect();
+  }
+
   close(): void {
     this.isClosed = true;
     this.queued = [];

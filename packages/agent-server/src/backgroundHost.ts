@@ -3,6 +3,11 @@ import type { AgentRecord, DesktopHostConfig, TerminalRecord } from '@brenvik/re
 import { startClientLinks } from './clientLinks';
 import { createLinkedDesktop } from './linkedDesktop';
 
+type LoadedHost = typeof import('./loadedHost');
+
+/** The app kills a service that takes longer than 8 s to stop. */
+const TURNS_STOP_MS = 5_000;
+
 /** The host as it runs in this service, with the door through which its clients come. */
 export function createBackgroundHost(stateDir: string) {
   const router = new HostRouter();
@@ -16,32 +21,66 @@ export function createBackgroundHost(stateDir: string) {
     { clients, tell: links.tell, channels: () => router.channels() },
     stateDir,
   );
-  let runtime: Promise<typeof import('@brenvik/host')> | undefined;
+  let loading: Promise<LoadedHost> | undefined;
+  let running: LoadedHost | undefined;
+  /** Starts and stops come from several apps at any moment; each waits for the one before. */
+  let lastChange: Promise<unknown> = Promise.resolve();
 
-  /** The service answers its doors first; the host and its native modules load when an app asks for them. */
-  async function start(config: Partial<DesktopHostConfig>): Promise<void> {
-    desktop.configure(config);
-    runtime ??= import('@brenvik/host').then((host) => {
-      host.attachHost({ router, events, clients, messages, desktop: desktop.services, stateDir });
-      return host;
+  function inTurn<T>(change: () => Promise<T>): Promise<T> {
+    const next = lastChange.then(change);
+    lastChange = next.catch(() => {});
+    return next;
+  }
+
+  async function load(): Promise<LoadedHost> {
+    const host = await import('./loadedHost');
+    host.attachHost({ router, events, clients, messages, desktop: desktop.services, stateDir });
+    return host;
+  }
+
+  const start = (config: Partial<DesktopHostConfig>) =>
+    inTurn(async () => {
+      desktop.configure(config);
+      if (running) return;
+      loading ??= load();
+      const host = await loading;
+      host.startHost();
+      await host.reopenTerminals();
+      running = host;
     });
-    (await runtime).startHost();
-  }
 
-  async function stop(): Promise<void> {
-    (await runtime)?.stopHost();
-  }
+  const stop = () =>
+    inTurn(async () => {
+      const host = running;
+      if (!host) return;
+      running = undefined;
+      host.beginHostShutdown();
+      await Promise.all([host.drainChatTurns(TURNS_STOP_MS), host.prepareTerminalRestart()]);
+      host.closeAllLiveSessions();
+      links.closeAll();
+      host.stopHost();
+    });
 
-  const terminals = (): TerminalRecord[] => [];
+  const terminals = (): readonly TerminalRecord[] => running?.listTerminals() ?? [];
+  // Agent processes, the company and chat turns are counted here as soon as the host runs any.
+  const agents = (): readonly AgentRecord[] => [];
+
   return {
     serve: links.serve,
+    /** Before that a window would find nobody who answers. */
+    isRunning: () => running !== undefined,
     start,
     stop,
     terminals,
-    pinTerminal: (_id: string, _isPinned: boolean) => false,
-    agents: (): AgentRecord[] => [],
-    work: () => ({ terminals: terminals().length, agents: 0, hqBusy: 0, hostTurns: 0 }),
-    dropIdle: () => ({ terminals: 0, agents: 0 }),
-    prepareRestart: async () => {},
+    agents,
+    pinTerminal: (id: string, isPinned: boolean) => running?.pinTerminal(id, isPinned) ?? false,
+    work: () => ({
+      terminals: running?.getTerminalIds().length ?? 0,
+      agents: agents().length,
+      hqBusy: 0,
+      hostTurns: 0,
+    }),
+    dropIdle: () => ({ terminals: running?.dropIdleTerminals() ?? 0, agents: 0 }),
+    prepareRestart: async () => running?.prepareTerminalRestart(),
   };
 }

@@ -13,7 +13,7 @@ import {
   PROTOCOL_VERSION,
   type Send,
 } from '@brenvik/remote-protocol';
-import { IPC, messageOf, type Stop, stopAll } from '@brenvik/shared-types';
+import { IPC, messageOf } from '@brenvik/shared-types';
 import type { WebSocket } from 'ws';
 
 interface HostBus {
@@ -36,7 +36,7 @@ interface Link {
 }
 
 /** Nobody waits for a client that has taken nothing for this long, and none may hold more memory than this. */
-const STUCK_MS = 3_000;
+const STUCK_MS = 1_000;
 const MAX_UNREAD_BYTES = 64 * 1024 * 1024;
 const GREETING_MS = 10_000;
 const DESKTOP_ONLY = 'desktopHost:';
@@ -142,7 +142,8 @@ export function startClientLinks(
     const reading = [...links.values()].filter(({ tookAt }) => now - tookAt < STUCK_MS);
     return Math.max(0, ...reading.map(({ unread }) => unread));
   }
-  const stopEvents = events.subscribe(deliver, backlog);
+  // As long as the service lives; without a client it costs nothing.
+  events.subscribe(deliver, backlog);
 
   /** To one client, whatever it subscribed to. */
   function tell(clientId: string, channel: string, ...args: readonly unknown[]): void {
@@ -150,12 +151,11 @@ export function startClientLinks(
     if (link) send(link, { type: 'event', channel, args });
   }
 
-  const stop: Stop = stopAll([stopEvents, () => closeAll(links.values())]);
-  return { serve, tell, stop };
-}
+  function closeAll(): void {
+    for (const { socket } of links.values()) socket.close(1001, 'The host stops');
+  }
 
-function closeAll(links: Iterable<Link>): void {
-  for (const { socket } of links) socket.close(1001, 'The host stops');
+  return { serve, tell, closeAll };
 }
 
 const encode = (message: HostMessage) => Buffer.from(JSON.stringify(message));

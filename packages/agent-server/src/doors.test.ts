@@ -19,6 +19,8 @@ const home = temporaryHome();
 let service: RunningService;
 beforeAll(async () => {
   service = await runService(home);
+  // The door of the clients opens with the host.
+  (await WireClient.window(service)).close();
 });
 afterAll(async () => {
   await endService(service);

@@ -20,7 +20,12 @@ export interface DoorOptions {
   readonly routes: Readonly<Record<string, Route>>;
   /** The one answer that needs no token. */
   readonly health: () => object;
-  readonly sockets: Readonly<Record<string, (socket: WebSocket) => void>>;
+  readonly sockets: Readonly<Record<string, Door>>;
+}
+export interface Door {
+  readonly serve: (socket: WebSocket) => void;
+  /** False: it opens later, and the caller tries again. */
+  readonly isOpen?: () => boolean;
 }
 
 export interface Doors {
@@ -56,15 +61,16 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     socket.on('error', () => socket.destroy());
     const { pathname, searchParams } = addressOf(request);
-    const serve = Object.hasOwn(options.sockets, pathname) ? options.sockets[pathname] : undefined;
+    const door = Object.hasOwn(options.sockets, pathname) ? options.sockets[pathname] : undefined;
     // The relay of an app that runs the host itself names its token in the address.
     const inAddress = pathname === '/provider' ? searchParams.get('token') : null;
     if (!isAllowed(bearer(request) ?? inAddress)) return refuseUpgrade(socket, '401 Unauthorized');
-    if (!serve) return refuseUpgrade(socket, '404 Not Found');
+    if (!door) return refuseUpgrade(socket, '404 Not Found');
+    if (door.isOpen?.() === false) return refuseUpgrade(socket, '503 Service Unavailable');
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
       // Without a listener a broken frame would end the process; the close that follows says all.
       webSocket.on('error', () => {});
-      serve(webSocket);
+      door.serve(webSocket);
     });
   });
   server.on('clientError', (_error, socket) => {

@@ -69,9 +69,9 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
       'DELETE /api/sessions/': paired.endSession,
     },
     sockets: {
-      '/host': control.serve,
-      '/client': host.serve,
-      '/provider': paired.serveProvider,
+      '/host': { serve: control.serve },
+      '/client': { serve: host.serve, isOpen: host.isRunning },
+      '/provider': { serve: paired.serveProvider },
     },
   });
   const unannounce = announce(stateDir, { token, port: doors.port });

@@ -27,6 +27,7 @@ export interface TerminalRecord {
   /** When it last printed, in ms. */
   readonly lastActivityAt?: number;
   readonly lastCommand?: string;
+  readonly pinned?: boolean;
 }
 export interface AgentRecord {
   readonly id: string;

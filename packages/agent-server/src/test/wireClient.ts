@@ -3,10 +3,13 @@ import WebSocket from 'ws';
 import type { RunningService } from './runningService';
 
 type Message = Record<string, unknown>;
+const KEPT = 20_000;
 
 /** Speaks the wire protocol word by word, with nothing of the app's own clients. */
 export class WireClient {
+  /** Apart from what terminals print. */
   readonly events: { channel: string; args: unknown[] }[] = [];
+  private readonly output = new Map<string, { text: string; length: number }>();
   private lastId = 0;
   private readonly answers = new Map<string | number, (message: Message) => void>();
   private readonly watchers = new Set<() => void>();
@@ -19,7 +22,7 @@ export class WireClient {
     socket.on('message', (data) => {
       const message = JSON.parse(String(data)) as Message;
       if (message.type === 'response') this.answers.get(message.id as string)?.(message);
-      else this.events.push(message as never);
+      else this.hear(message as never);
       for (const look of this.watchers) look();
     });
   }
@@ -88,13 +91,20 @@ export class WireClient {
     });
   }
 
-  /** All that a terminal printed to this client. */
-  printed(terminal: string): string {
-    return this.events
-      .filter(({ channel }) => channel === `terminal:data:${terminal}`)
-      .map(({ args }) => args[0])
-      .join('');
+  private hear(event: { channel: string; args: unknown[] }): void {
+    const [, terminal] = /^terminal:data:(.*)$/.exec(event.channel) ?? [];
+    if (terminal === undefined) {
+      this.events.push(event);
+      return;
+    }
+    const { text, length } = this.output.get(terminal) ?? { text: '', length: 0 };
+    const piece = String(event.args[0]);
+    this.output.set(terminal, { text: (text + piece).slice(-KEPT), length: length + piece.length });
   }
+
+  /** The last that a terminal printed to this client, and how much it was in all. */
+  printed = (terminal: string) => this.output.get(terminal)?.text ?? '';
+  printedLength = (terminal: string) => this.output.get(terminal)?.length ?? 0;
 
   close(): void {
     this.socket.terminate();

@@ -1,0 +1,176 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
+import {
+  endService,
+  type RunningService,
+  removeHome,
+  runService,
+  temporaryHome,
+} from './test/runningService';
+import { WireClient } from './test/wireClient';
+
+/** A service that ends with its test, and the way to start the next one in its place. */
+async function ownService() {
+  const home = temporaryHome();
+  const started: RunningService[] = [];
+  onTestFinished(async () => {
+    for (const service of started) await endService(service, 'SIGKILL');
+    removeHome(home);
+  });
+  const start = async () => {
+    const service = await runService(home);
+    started.push(service);
+    return service;
+  };
+  return { home, start, service: await start() };
+}
+
+/** Types a command and waits for what only its run prints. */
+async function run(window: WireClient, terminal: string, command: string, expected: string) {
+  await window.until(() => window.printed(terminal).length > 0);
+  expect(await window.ask('terminal:write', terminal, `${command}\r`)).toMatchObject({
+    result: true,
+  });
+  await window.until(() => window.printed(terminal).includes(expected));
+}
+
+test('a terminal goes on without its window, and the next window sees what it showed', async () => {
+  const { home, service } = await ownService();
+  const first = await WireClient.window(service);
+  const created = await first.ask('terminal:create', 'tab', home, 90, 30);
+  expect(created).toEqual({
+    id: 'w1',
+    type: 'response',
+    result: { success: true, cols: 90, rows: 30 },
+  });
+  await run(first, 'tab', 'echo $((6*7)); COUNT=$((40+3))', '42');
+  first.close();
+
+  const second = await WireClient.window(service);
+  expect(await second.ask('terminal:create', 'tab', home, 10, 10)).toMatchObject({
+    result: { cols: 90, rows: 30 },
+  });
+  await second.until(() => second.printed('tab').includes('42'));
+  await run(second, 'tab', 'echo "again $COUNT"', 'again 43');
+});
+
+test('after a kill -9 the next service brings the terminals back, with new shells', async () => {
+  const { home, start, service } = await ownService();
+  const window = await WireClient.window(service);
+  await window.ask('terminal:create', 'tab', home, 80, 24);
+  await run(window, 'tab', 'echo $((6*7))', '42');
+  const folder = join(service.stateDir, 'terminals');
+  const saved = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  await expect.poll(saved, { timeout: 8_000 }).toEqual([expect.stringContaining('42')]);
+  await endService(service, 'SIGKILL');
+
+  const next = await start();
+  expect(next.token).not.toBe(service.token);
+  const later = await WireClient.window(next);
+  expect(await later.ask('terminal:list')).toMatchObject({ result: [{ id: 'tab', cwd: home }] });
+  await later.ask('terminal:create', 'tab', home, 80, 24);
+  await later.until(() =>
+    /42[\s\S]*this is a new shell, in the same folder/.test(later.printed('tab')),
+  );
+  await run(later, 'tab', 'echo $((7*7))', '49');
+});
+
+test('an upgrade hands the terminals over: prepare, stop in order, start', async () => {
+  const { home, start, service } = await ownService();
+  const window = await WireClient.window(service);
+  await window.ask('terminal:create', 'tab', home, 80, 24);
+  await run(window, 'tab', 'echo $((6*7))', '42');
+  const control = await WireClient.control(service);
+  expect(await control.ask('desktopHost.prepareRestart')).toMatchObject({ ok: true });
+  await endService(service);
+
+  expect(service.process.exitCode).toBe(0);
+  expect(window.events.filter(({ channel }) => channel.startsWith('terminal:exit'))).toEqual([]);
+  const later = await WireClient.window(await start());
+  await later.ask('terminal:create', 'tab', home, 80, 24);
+  await later.until(() => later.printed('tab').includes('42'));
+});
+
+test('a client that stops reading slows nobody for long and costs little memory', async () => {
+  const { home, service } = await ownService();
+  const window = await WireClient.window(service);
+  await window.ask('terminal:create', 'flood', home, 80, 24);
+  await window.ask('terminal:create', 'calm', home, 80, 24);
+  const stuck = await WireClient.window(service);
+  await stuck.ask('terminal:list');
+  stuck.socket.pause();
+  const flood = `yes ${'brenvik'.repeat(14)} | head -c 100000000; echo $((6*7))`;
+  await run(window, 'flood', flood, 'brenvik\r\n');
+  const memory = () =>
+    Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${service.pid}/status`, 'utf8'))?.[1]);
+  let [most, slowest] = [0, 0];
+  while (!window.printed('flood').slice(-400).includes('42')) {
+    const [before, asked] = [window.printedLength('calm'), performance.now()];
+    await window.ask('terminal:write', 'calm', 'x');
+    await window.until(() => window.printedLength('calm') > before);
+    slowest = Math.max(slowest, performance.now() - asked);
+    most = Math.max(most, memory());
+    await wait(20);
+  }
+  expect(slowest).toBeLessThan(1_500);
+  expect(most).toBeLessThan(300_000);
+}, 60_000);
+
+test('the host asks a window for what only the desktop can do, and helps itself without one', async () => {
+  const { home, service } = await ownService();
+  const window = await WireClient.window(service);
+  const companion = await WireClient.window(service, []);
+  const files = ['one', 'two'].map((name) => join(home, name));
+  for (const file of files) writeFileSync(file, 'text');
+  const deleted = window.ask('fs:delete', files[0]);
+  const request = await window.until(() =>
+    window.events.find(({ channel }) => channel === 'desktopHost:service'),
+  );
+  const { id, name, args } = request.args[0] as Record<string, unknown>;
+  expect([name, args]).toEqual(['trashItem', [files[0]]]);
+  // Another client's answer does not count.
+  await companion.ask('desktopHost:serviceResult', id, { value: false });
+  await window.ask('desktopHost:serviceResult', id, { value: true });
+  expect(await deleted).toMatchObject({ result: { success: true } });
+  // The window says that it did it, so the host has not touched the file.
+  expect(existsSync(String(files[0]))).toBe(true);
+
+  window.close();
+  expect(await companion.ask('fs:delete', files[1])).toMatchObject({ result: { success: true } });
+  expect(existsSync(String(files[1]))).toBe(false);
+  expect(companion.events.map(({ channel }) => channel)).not.toContain('desktopHost:service');
+});
+
+test('when the app has quit, idle terminals and watches are dropped, and what is pinned stays', async () => {
+  const { home, service } = await ownService();
+  const window = await WireClient.window(service);
+  for (const id of ['idle', 'pinned', 'busy']) {
+    await window.ask('terminal:create', id, home, 80, 24);
+    await run(window, id, 'echo $((6*7))', '42');
+  }
+  await window.ask('terminal:write', 'busy', 'sleep 60\r');
+  const control = await WireClient.control(service);
+  await control.ask('term.pin', 'pinned', true);
+  await control.ask('watcher.start', { projectPath: home, ignoredPatterns: [] });
+  expect(await control.ask('watcher.list')).toMatchObject({ result: [{ projectPath: home }] });
+  writeFileSync(join(home, 'new file'), '');
+  await control.until(() =>
+    control.events.find((event) => JSON.stringify(event).includes('new file')),
+  );
+  await control.ask('cleanup.onQuit');
+  await control.ask('cleanup.onQuit');
+  window.close();
+  control.close();
+
+  const next = await WireClient.control(service);
+  const ids = async () => {
+    const { result } = await next.ask('term.list');
+    return (result as { sessionId: string }[]).map(({ sessionId }) => sessionId).sort();
+  };
+  await expect.poll(ids, { timeout: 5_000 }).toEqual(['busy', 'pinned']);
+  expect(await next.ask('cleanup.lastSummary')).toMatchObject({
+    result: { terminals: 1, agents: 0, watchers: 1 },
+  });
+});
