@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { linkSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -12,7 +12,7 @@ const NAME = /^instance-(\d+)\.sock$/;
 
 function socketFolder(dataDir: string): string {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
-  if (join(dataDir, 'instance-99999-99999999.sock').length <= LONGEST_PATH) return dataDir;
+  if (join(dataDir, 'instance-99999999.sock').length <= LONGEST_PATH) return dataDir;
   const name = createHash('sha256').update(dataDir).digest('hex').slice(0, 16);
   const folder = join(process.env.XDG_RUNTIME_DIR ?? tmpdir(), `brenvik-${name}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -43,16 +43,17 @@ export const takeInstanceLock: TakeInstanceLock = async (dataDir, launch) => {
   for (;;) {
     const newest = newestIn(folder);
     if (newest > 0 && (await handOver(pathOf(newest), launch))) return undefined;
-    const server = await listen(join(folder, `instance-${process.pid}.new`), receive);
+    const unnamed = join(folder, `${randomBytes(6).toString('hex')}.sock`);
+    const server = await listen(unnamed, receive);
     const own = newest + 1;
     try {
-      linkSync(join(folder, `instance-${process.pid}.new`), pathOf(own));
+      linkSync(unnamed, pathOf(own));
     } catch (error) {
       server.close();
       if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
       throw error;
     }
-    rmSync(join(folder, `instance-${process.pid}.new`), { force: true });
+    rmSync(unnamed, { force: true });
     if (newestIn(folder) > own) {
       // Others came and went while this process was held up between its look and its name.
       server.close();
@@ -83,7 +84,6 @@ function lockOf(
 }
 
 function listen(path: string, receive: (launch: Launch) => void): Promise<Server> {
-  rmSync(path, { force: true });
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     let text = '';
     socket.setEncoding('utf8');

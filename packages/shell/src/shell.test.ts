@@ -20,17 +20,26 @@ writeFileSync(
   `window.first = bridge.sync('add', 20, 22);
    window.events = [];
    bridge.on('event', (...args) => events.push(args));
-   addEventListener('pagehide', () => { bridge.send('last words'); bridge.sync('state', 'x'.repeat(3_000_000).length); });
+   addEventListener('pagehide', () => { bridge.send('last words'); bridge.sync('state', 3_000_000, 'x'.repeat(3_000_000)); });
+   document.addEventListener('dragover', (event) => event.preventDefault());
    document.addEventListener('drop', (event) => bridge.request('dropped', [...event.dataTransfer.files].map(bridge.pathOf)));`,
 );
+writeFileSync(join(pages, 'noisy.js'), `console.warn('careful', 1);\nthrow new Error('it broke');`);
+declare const first: number;
+declare const events: unknown[][];
+declare const bridge: {
+  request(channel: string, ...args: unknown[]): Promise<unknown>;
+  sync(channel: string, ...args: unknown[]): string;
+  pathOf(file: File): string;
+};
 /** What a real preload does: it gives the page methods, and keeps the transport for itself. */
-const preload = `window.bridge = Object.freeze({
+const preload = `Object.defineProperty(window, 'bridge', { value: Object.freeze({
   request: (channel, ...args) => shell.request(channel, args),
   send: (channel, ...args) => shell.send(channel, args),
   sync: (channel, ...args) => shell.sendSync(channel, args),
   on: shell.on,
   pathOf: shell.pathOf,
-})`;
+}) });`;
 
 const heard: unknown[][] = [];
 const options: ShellOptions = {
@@ -107,20 +116,214 @@ describe.each(['chromium', 'browser'] as const)('the %s shell', (name) => {
   });
 
   test('a request brings back the answer or the error, and keeps arguments that were left out', async () => {
-    const answers = await page.evaluate(async () => {
-      const { bridge } = globalThis as unknown as { bridge: Record<string, Function> };
-      return [
-        JSON.stringify(await bridge.request('echo', 1, undefined, { text: '✓ "quoted"\n' })),
-        String(await bridge.request('nothing')),
-        await bridge.request('fail').catch((error: Error) => error.message),
-      ];
-    });
+    const answers = await page.evaluate(async () => [
+      JSON.stringify(await bridge.request('echo', 1, undefined, { text: '✓ "quoted"\n' })),
+      String(await bridge.request('nothing')),
+      await bridge.request('fail').catch((error: Error) => error.message),
+    ]);
     expect(answers).toEqual([
       '[1,null,{"text":"✓ \\"quoted\\"\\n"}]',
       'undefined',
       'The disk is full.',
     ]);
     expect(heard).toContainEqual(['echo', 1, undefined, { text: '✓ "quoted"\n' }]);
+  });
+
+  test('events arrive whole and in order, whatever they carry', async () => {
+    const sent = Array.from({ length: 300 }, (_, index) => [
+      [`text ${index}\n\0\u001b[31m✓`],
+      [index, { nested: [null] }],
+      ['half a pair: \ud83d'],
+      [],
+    ]).flat();
+    for (const args of sent) window.send('event', ...args);
+    await page.waitForFunction((count) => events.length === count, sent.length);
+    expect(await page.evaluate(() => events)).toEqual(sent);
+  });
+
+  test('a synchronous message is answered from the first script on, and with long answers', async () => {
+    expect(await page.evaluate(() => [first, bridge.sync('long', 900_000).length])).toEqual([
+      42, 900_000,
+    ]);
+  });
+
+  test('a page that replaces what it finds never gets hold of the transport', async () => {
+    heard.length = 0;
+    const caught = await page.evaluate(async () => {
+      const found: string[] = [];
+      const look = (value: unknown) => {
+        if (value instanceof WebSocket || value instanceof MessageEvent) found.push(String(value));
+      };
+      const spy = (holder: object, name: string) => {
+        const real = Object.getOwnPropertyDescriptor(holder, name) ?? {};
+        const wrap = (call: (...args: unknown[]) => unknown) =>
+          function (this: unknown, ...args: unknown[]) {
+            look(this);
+            for (let index = 0; index < args.length; index += 1) look(args[index]);
+            return Reflect.apply(call, this, args);
+          };
+        if (real.get) Object.defineProperty(holder, name, { ...real, get: wrap(real.get) });
+        else Object.defineProperty(holder, name, { ...real, value: wrap(real.value) });
+      };
+      spy(WebSocket.prototype, 'send');
+      spy(WebSocket.prototype, 'readyState');
+      spy(MessageEvent.prototype, 'data');
+      spy(EventTarget.prototype, 'dispatchEvent');
+      spy(Function.prototype, 'call');
+      spy(Array.prototype, 'push');
+      spy(JSON, 'stringify');
+      Object.defineProperty(Object.prototype, 'toJSON', {
+        configurable: true,
+        value: () => ['forged'],
+      });
+      await bridge.request('echo', { a: 1 });
+      Reflect.deleteProperty(Object.prototype, 'toJSON');
+      const host = parent as unknown as { connectShell(): unknown };
+      if (host.connectShell()) found.push('the host page');
+      try {
+        (window as unknown as { bridge: object }).bridge = {};
+      } catch {}
+      const inner = document.body.appendChild(document.createElement('iframe'));
+      inner.src = location.href;
+      await new Promise((resolve) => {
+        inner.onload = resolve;
+      });
+      if ('bridge' in (inner.contentWindow ?? {})) found.push('a bridge in a frame');
+      inner.remove();
+      return found;
+    });
+    expect(caught).toEqual([]);
+    expect(heard.filter(([channel]) => channel !== 'add')).toEqual([['echo', ['forged']]]);
+  });
+
+  test('the window zooms as a whole, and stays zoomed when its page loads again', async () => {
+    const size = () => page.evaluate(() => [devicePixelRatio, innerWidth]);
+    const [ratio = 1, width = 0] = await size();
+    await window.zoom(1.5);
+    await vi.waitFor(async () => {
+      const [now = 0, narrow = 0] = await size();
+      expect([now / ratio, Math.round((width / narrow) * 10) / 10]).toEqual([1.5, 1.5]);
+    });
+  });
+
+  test('what a page still sends while it unloads arrives, in order', async () => {
+    heard.length = 0;
+    const loaded = new Promise<void>((resolve) => window.on('loaded', resolve));
+    await window.reload();
+    await loaded;
+    expect(heard.map(([channel, value]) => [channel, value])).toEqual([
+      ['last words', undefined],
+      ['state', 3_000_000],
+      ['add', 20],
+    ]);
+    expect(await page.evaluate(() => devicePixelRatio)).toBe(1.5);
+    await window.zoom(1);
+  });
+
+  test('console lines and errors of the page are heard with their place', async () => {
+    const lines: unknown[] = [];
+    const stop = window.on('console', (level, text, source) => lines.push([level, text, source]));
+    await page.evaluate(() => {
+      const script = document.createElement('script');
+      script.src = '/noisy.js';
+      document.head.append(script);
+    });
+    const source = expect.stringMatching(/\/noisy\.js$/);
+    await vi.waitFor(() =>
+      expect(lines).toEqual([
+        ['warn', 'careful 1', source],
+        ['error', expect.stringContaining('it broke'), source],
+      ]),
+    );
+    stop();
+  });
+});
+
+describe('windows of their own', () => {
+  let shell: Shell;
+  let browser: Browser;
+  const open = async () => {
+    const window = await shell.open(windowOptions);
+    const loaded = new Promise<void>((resolve) => window.on('loaded', resolve));
+    await loaded;
+    const tab = browser
+      .contexts()
+      .flatMap((context) => context.pages())
+      .find((page) => page.url().endsWith(`window=${window.id}`));
+    if (!tab) throw new Error('The window cannot be seen from outside.');
+    // Otherwise the test tool answers the question before it closes.
+    tab.on('dialog', () => {});
+    return { window, tab, page: tab.frameLocator('iframe') };
+  };
+
+  beforeAll(async () => {
+    shell = await startChromiumShell(options);
+    browser = await adapters.chromium.look();
+  });
+  afterAll(async () => {
+    await browser?.close();
+    await shell?.quit();
+  });
+
+  test('a window that is asked to close stays until the app closes it', async () => {
+    const { window, tab } = await open();
+    const asked = new Promise<void>((resolve) => window.on('closeRequested', resolve));
+    await tab.close({ runBeforeUnload: true });
+    await asked;
+    expect(window.isOpen).toBe(true);
+
+    heard.length = 0;
+    await window.close();
+    expect(window.isOpen).toBe(false);
+    expect(heard.map(([channel]) => channel)).toEqual(['last words', 'state']);
+  });
+
+  test('a page that crashed is reported and can be loaded again', async () => {
+    const { window, tab } = await open();
+    const gone = new Promise((resolve) => window.on('gone', resolve));
+    void tab.goto('chrome://crash').catch(() => {});
+    expect(await gone).toBe('crashed');
+    const loaded = new Promise<void>((resolve) => window.on('loaded', resolve));
+    await window.reload();
+    await loaded;
+    await window.close();
+  });
+
+  test('the page knows the real paths of dropped files in its own handler', async () => {
+    const { window, tab } = await open();
+    heard.length = 0;
+    const session = await tab.context().newCDPSession(tab);
+    const files = [join(pages, 'page.js'), pages];
+    const data = { items: [], files, dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await session.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
+    }
+    await vi.waitFor(() => expect(heard).toEqual([['dropped', files]]));
+    await window.close();
+  });
+
+  test.each([
+    ['a link into a new window', () => document.querySelector('a')?.click()],
+    ['a new window', () => void window.open('https://example.org/a')],
+    ['another address', () => location.assign('https://example.org/a')],
+  ])('%s is refused and handed to the app', async (_way, leave) => {
+    const { window, page } = await open();
+    const wanted = new Promise((resolve) => shell.on('external', resolve));
+    await page.locator('body').evaluate(leave);
+    expect(await wanted).toBe('https://example.org/a');
+    expect([...shell.windows].map(({ id }) => id)).toEqual([window.id]);
+    expect(await page.locator('#away').textContent()).toBe('Away');
+    await window.close();
+  });
+
+  test('a picture of the window is a JPEG no wider than asked', async () => {
+    const { window } = await open();
+    const picture = Buffer.from(await window.capture({ maxWidth: 300 }));
+    expect(picture.toString('hex', 0, 3)).toBe('ffd8ff');
+    // The size follows the frame header.
+    const frame = picture.indexOf(Buffer.from([0xff, 0xc0]));
+    expect(picture.readUInt16BE(frame + 7)).toBe(300);
+    await window.close();
   });
 });
 
