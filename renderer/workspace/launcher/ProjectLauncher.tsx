@@ -1,0 +1,252 @@
+import type { SavedProject } from '@brenvik/shared-types';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { useAccount } from '../../account/AccountProvider';
+import { bridge } from '../../app/bridge';
+import { Button } from '../../app/controls/Button';
+import { Empty } from '../../app/controls/Empty';
+import { Failure } from '../../app/controls/Failure';
+import { Keys } from '../../app/controls/Keys';
+import { SearchField } from '../../app/controls/SearchField';
+import { isKnownMissing, refreshProjectMeta } from '../projects/projectMeta';
+import { dropProjectPreview } from '../projects/projectPreview';
+import { useProjects } from '../projects/useProjects';
+import { CloneDialog } from './CloneDialog';
+import { groupProjects } from './launcherSections';
+import { greeting } from './launcherWords';
+import { ProjectList, type ProjectListHandle, rowId } from './ProjectList';
+import { ProjectPreview } from './ProjectPreview';
+import './ProjectLauncher.css';
+
+interface ProjectLauncherProps {
+  onOpenProject: (project: SavedProject) => void;
+  /** Back to the workspace; missing while no project is open behind the launcher. */
+  onDismiss?: () => void;
+  /** The name of the project behind the launcher. */
+  dismissLabel?: string;
+  onOpenAgents?: () => void;
+}
+
+const LIST_ID = 'launcher-projects';
+
+/** Keys that a menu, a dialog or a button wants for itself are not the launcher's. */
+function isTakenElsewhere(event: KeyboardEvent): boolean {
+  const target = event.target instanceof Element ? event.target : null;
+  if (event.defaultPrevented || event.isComposing) return true;
+  if (target?.closest('[role="menu"], [role="dialog"], [role="alertdialog"]')) return true;
+  return event.key === 'Enter' && !!target?.closest('button, a');
+}
+
+export function ProjectLauncher({
+  onOpenProject,
+  onDismiss,
+  dismissLabel,
+  onOpenAgents,
+}: ProjectLauncherProps) {
+  const { user } = useAccount();
+  const saved = useProjects();
+  const { projects, openPaths, lastAccessed, isPicking, isCloning } = saved;
+  const [query, setQuery] = useState('');
+  const [cursor, setCursor] = useState<{ path?: string; index: number }>({ index: 0 });
+  const [isCloneOpen, setCloneOpen] = useState(false);
+  const [homeDir, setHomeDir] = useState<string>();
+  const frame = useRef<HTMLElement>(null);
+  const list = useRef<ProjectListHandle>(null);
+
+  const words = useMemo(() => greeting(user), [user]);
+  const sections = useMemo(
+    () => groupProjects(projects, query, { lastAccessed, openPaths, homeDir }),
+    [projects, query, lastAccessed, openPaths, homeDir],
+  );
+  const rows = useMemo(() => sections.flatMap((section) => section.projects), [sections]);
+  // The cursor stays with its project when the list is ordered anew, and in its place when the project goes.
+  const found = rows.findIndex(({ path }) => path === cursor.path);
+  const index = found >= 0 ? found : Math.min(cursor.index, rows.length - 1);
+  const current = rows[index];
+
+  function moveTo(next: number) {
+    const target = Math.max(0, Math.min(next, rows.length - 1));
+    setCursor({ path: rows[target]?.path, index: target });
+    list.current?.reveal(target);
+  }
+  function search(text: string) {
+    setQuery(text);
+    // Enter opens the best match, wherever the pointer happens to rest.
+    setCursor({ index: 0 });
+    list.current?.reveal(0);
+  }
+
+  async function open(project: SavedProject) {
+    // The folder may be back since its row was read: a disk was plugged in.
+    if (isKnownMissing(project.path)) {
+      const { isMissing } = await refreshProjectMeta(project.path);
+      if (isMissing) return;
+    }
+    void saved.selectProject(project.path);
+    onOpenProject(project);
+  }
+  function openPicked(project: SavedProject | null) {
+    if (project) onOpenProject(project);
+  }
+  function remove({ path }: SavedProject) {
+    dropProjectPreview(path);
+    void saved.removeProject(path);
+  }
+
+  const isLoading = saved.phase === 'loading';
+  useEffect(() => {
+    if (!isLoading) frame.current?.querySelector('input')?.focus();
+  }, [isLoading]);
+  useEffect(() => {
+    // Until it comes, and when it does not, paths are shown in full.
+    bridge.app?.getHomeDir?.().then(setHomeDir, () => undefined);
+  }, []);
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (isCloneOpen || isTakenElsewhere(event)) return;
+    const { key, target } = event;
+    const isMod = event.metaKey || event.ctrlKey;
+    const isEditing = target instanceof HTMLInputElement && target.value !== '';
+
+    if (isMod && key.toLowerCase() === 'k') frame.current?.querySelector('input')?.select();
+    else if (isMod && (key === 'Backspace' || key === 'Delete')) {
+      // A key that is held down would empty the whole list.
+      if (isEditing || !current || event.repeat) return;
+      remove(current);
+    } else if (isMod || event.altKey) return;
+    else if (key === 'ArrowDown') moveTo(index + 1);
+    else if (key === 'ArrowUp') moveTo(index - 1);
+    else if (key === 'Enter' && current) void open(current);
+    else if (key === 'Escape' && query) search('');
+    else if (key === 'Escape' && onDismiss) onDismiss();
+    else return;
+    event.preventDefault();
+  });
+  useEffect(() => {
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, []);
+
+  if (isLoading) return <main className="launcher" aria-busy />;
+
+  const canPick = Boolean(bridge.dialog?.openFolder);
+  return (
+    <main className="launcher" ref={frame}>
+      <header>
+        {onDismiss ? (
+          <Button kind="quiet" icon="left" className="launcher-back" onClick={onDismiss}>
+            <span className="cut">{dismissLabel ? `Back to ${dismissLabel}` : 'Back'}</span>
+            <Keys>esc</Keys>
+          </Button>
+        ) : (
+          <h1>{words}</h1>
+        )}
+        <div className="launcher-bar">
+          <SearchField
+            label="Search projects"
+            placeholder={`Search ${projects.length} ${projects.length === 1 ? 'project' : 'projects'}`}
+            keys="⌘K"
+            value={query}
+            onChange={search}
+            type="text"
+            role="combobox"
+            aria-expanded={rows.length > 0}
+            aria-controls={LIST_ID}
+            aria-activedescendant={current && rowId(LIST_ID, index)}
+            aria-autocomplete="list"
+            autoComplete="off"
+          />
+          {canPick && (
+            <Button
+              icon="folder"
+              disabled={isPicking}
+              onClick={() => void saved.addProject().then(openPicked)}
+            >
+              Open folder
+            </Button>
+          )}
+          <Button
+            icon="arrow-down"
+            busy={isCloning && 'Cloning…'}
+            onClick={() => setCloneOpen(true)}
+          >
+            Clone
+          </Button>
+          {canPick && (
+            <Button
+              icon="plus"
+              disabled={isPicking}
+              onClick={() => void saved.newProject().then(openPicked)}
+            >
+              New
+            </Button>
+          )}
+          {onOpenAgents && (
+            <Button icon="people" onClick={onOpenAgents}>
+              Agents
+            </Button>
+          )}
+        </div>
+      </header>
+
+      {saved.phase === 'failed' ? (
+        <Failure onRetry={saved.retry}>Brenvik could not read your projects.</Failure>
+      ) : rows.length === 0 ? (
+        <Empty icon={projects.length === 0 ? 'folder' : undefined}>
+          {projects.length === 0
+            ? 'No projects yet — open a folder to get started.'
+            : `No project matches “${query.trim()}”.`}
+        </Empty>
+      ) : (
+        <ProjectList
+          ref={list}
+          id={LIST_ID}
+          sections={sections}
+          cursor={index}
+          facts={{ homeDir, openPaths, lastAccessed }}
+          onHover={(place) => setCursor({ path: rows[place]?.path, index: place })}
+          onOpen={(project) => void open(project)}
+        />
+      )}
+      {current && saved.phase === 'ready' && (
+        <ProjectPreview
+          project={current}
+          homeDir={homeDir}
+          isOpen={openPaths.has(current.path)}
+          lastAccessed={lastAccessed[current.path]}
+          onOpen={() => void open(current)}
+          onPin={() => void saved.togglePin(current.path)}
+          onRemove={() => remove(current)}
+        />
+      )}
+
+      <footer className="label">
+        <Hint keys="↑↓">move</Hint>
+        <Hint keys="↵">open</Hint>
+        <Hint keys="⌘⌫">remove from list</Hint>
+        <Hint keys="⌘T">opens this from a workspace</Hint>
+        {onDismiss && <Hint keys="esc">back to workspace</Hint>}
+      </footer>
+
+      {isCloneOpen && (
+        <CloneDialog
+          isCloning={isCloning}
+          onCancel={() => setCloneOpen(false)}
+          onClone={async (url, answers) => {
+            const outcome = await saved.cloneRepo(url, answers);
+            if (!outcome.error) {
+              setCloneOpen(false);
+              openPicked(outcome.project);
+            }
+            return outcome;
+          }}
+        />
+      )}
+    </main>
+  );
+}
+
+const Hint = ({ keys, children }: { keys: string; children: string }) => (
+  <span>
+    <Keys>{keys}</Keys> {children}
+  </span>
+);

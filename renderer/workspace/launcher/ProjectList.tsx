@@ -1,0 +1,168 @@
+import type { SavedProject } from '@brenvik/shared-types';
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { type Ref, useImperativeHandle, useMemo, useRef } from 'react';
+import { Chip } from '../../app/controls/Chip';
+import { Icon } from '../../app/controls/Icon';
+import { formatAgo, tildePath } from '../../app/format';
+import { useProjectMeta } from '../projects/projectMeta';
+import { DEFAULT_PROJECT_ICON } from '../projects/stackIcons';
+import { type LauncherFacts, type LauncherSection, parentFolder } from './launcherSections';
+
+export interface ProjectListHandle {
+  /** Scrolls no further than it must. */
+  reveal: (place: number) => void;
+}
+
+interface ProjectListProps {
+  ref: Ref<ProjectListHandle>;
+  id: string;
+  sections: readonly LauncherSection[];
+  /** Among the projects of all sections. */
+  cursor: number;
+  facts: LauncherFacts;
+  onHover: (place: number) => void;
+  onOpen: (project: SavedProject) => void;
+}
+
+export const rowId = (listId: string, place: number) => `${listId}-${place}`;
+
+interface Entry {
+  readonly section: LauncherSection;
+  /** Missing in a heading. */
+  readonly project?: SavedProject;
+  readonly place: number;
+}
+
+function entriesOf(sections: readonly LauncherSection[]): Entry[] {
+  let place = 0;
+  return sections.flatMap((section) => [
+    { section, place: -1 },
+    ...section.projects.map((project) => ({ section, project, place: place++ })),
+  ]);
+}
+
+/** The field above keeps the focus and moves the cursor; only the rows near the visible ones are on the page. */
+export function ProjectList({
+  ref,
+  id,
+  sections,
+  cursor,
+  facts,
+  onHover,
+  onOpen,
+}: ProjectListProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  const entries = useMemo(() => entriesOf(sections), [sections]);
+  const rows = useVirtualizer({
+    count: entries.length,
+    getScrollElement: () => frame.current,
+    getItemKey: (index) => entries[index]?.project?.path ?? entries[index]?.section.id ?? index,
+    estimateSize: (index) => (entries[index]?.project ? 28 : 34),
+    overscan: 6,
+  });
+  useImperativeHandle(ref, () => ({
+    reveal: (place) => {
+      // The heading of the first row is worth seeing too.
+      if (place <= 0) rows.scrollToOffset(0);
+      else rows.scrollToIndex(entries.findIndex((entry) => entry.place === place));
+    },
+  }));
+
+  return (
+    <div ref={frame} id={id} className="launcher-list" role="listbox" aria-label="Projects">
+      <div role="presentation" className="virtual" style={{ height: rows.getTotalSize() }}>
+        {rows.getVirtualItems().map(({ key, index, start }) => {
+          const entry = entries[index];
+          if (!entry) return null;
+          const { section, project, place } = entry;
+          return (
+            <div
+              key={key}
+              ref={rows.measureElement}
+              data-index={index}
+              role="presentation"
+              style={{ translate: `0 ${start}px` }}
+            >
+              {project ? (
+                // biome-ignore lint/a11y/useKeyWithClickEvents: the field keeps the focus and hears the keys
+                <div
+                  id={rowId(id, place)}
+                  className="row"
+                  role="option"
+                  tabIndex={-1}
+                  aria-selected={place === cursor}
+                  aria-posinset={place + 1}
+                  aria-setsize={entries.length - sections.length}
+                  // Not on entering: rows that scroll under a resting pointer would take the cursor.
+                  onPointerMove={() => place !== cursor && onHover(place)}
+                  onClick={() => onOpen(project)}
+                >
+                  <ProjectRow project={project} kind={section.kind} facts={facts} />
+                </div>
+              ) : (
+                <div className="group">
+                  {section.label}
+                  {section.hint && <span className="cut">{section.hint}</span>}
+                  <span className="group-end">{section.projects.length}</span>
+                </div>
+              )}
+            </div>
+          );
+        })}
+      </div>
+    </div>
+  );
+}
+
+interface ProjectRowProps {
+  project: SavedProject;
+  kind: LauncherSection['kind'];
+  facts: LauncherFacts;
+}
+
+function ProjectRow({
+  project,
+  kind,
+  facts: { homeDir, openPaths, lastAccessed },
+}: ProjectRowProps) {
+  const { path, name, pinned } = project;
+  const meta = useProjectMeta(path);
+  const openedAt = lastAccessed[path];
+  return (
+    <>
+      <img className="icon" src={meta?.stack?.icon ?? DEFAULT_PROJECT_ICON} alt="" />
+      <span className="row-title" title={name} dir="auto">
+        {name}
+      </span>
+      {kind !== 'open' && openPaths.has(path) && <Chip>open</Chip>}
+      {kind !== 'pinned' && pinned && <Icon name="pin" label="Pinned" className="launcher-pin" />}
+      <span className="row-note" title={path}>
+        {kind !== 'folder' && tildePath(parentFolder(path), homeDir)}
+      </span>
+      <span className="row-end">
+        {meta?.isMissing ? (
+          <span className="tone" data-tone="warn">
+            Not found
+          </span>
+        ) : (
+          <span className="launcher-branch cut" title={meta?.branch}>
+            {meta?.branch}
+          </span>
+        )}
+        <span
+          className="launcher-count"
+          title={meta?.dirtyCount ? `${meta.dirtyCount} changed files` : undefined}
+        >
+          {meta?.dirtyCount || null}
+        </span>
+        <span
+          className="launcher-count"
+          title={meta?.ahead ? `${meta.ahead} commits ahead of upstream` : undefined}
+        >
+          {meta?.ahead && `↑${meta.ahead}`}
+        </span>
+        <span className="launcher-age">{openedAt && formatAgo(openedAt)}</span>
+      </span>
+    </>
+  );
+}
