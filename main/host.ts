@@ -14,6 +14,7 @@ import {
   getAllWindows,
   getTrackedWindows,
   onWindowTracked,
+  pageBacklog,
 } from './windowManager';
 
 export const hostRouter = new HostRouter();
@@ -90,7 +91,7 @@ export function installHostBridge(desktop: DesktopServices): void {
     const event = channel as keyof Events;
     if (!target) broadcastToRenderers(event, ...(args as Events[typeof event]));
     else windowForClient(target)?.send(channel, ...args);
-  });
+  }, pageBacklog);
 }
 
 function attachWindow(window: ShellWindow): void {

@@ -16,7 +16,7 @@ async function ownService() {
   const home = temporaryHome();
   const started: RunningService[] = [];
   onTestFinished(async () => {
-    for (const service of started) await endService(service, 'SIGKILL');
+    for (const service of started) await endService(service);
     removeHome(home);
   });
   const start = async () => {

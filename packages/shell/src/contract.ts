@@ -123,6 +123,8 @@ export interface ShellWindow {
   capture(options?: { readonly maxWidth?: number; readonly quality?: number }): Promise<Uint8Array>;
   /** An event for the page. Order per window is kept. */
   send(channel: string, ...args: unknown[]): void;
+  /** Bytes of sent events that the page has not taken yet. Whoever sends floods waits for them to become fewer. */
+  readonly backlog: number;
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off;
 }
 

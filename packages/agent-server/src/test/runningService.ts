@@ -21,7 +21,7 @@ export function temporaryHome(): string {
   return realpathSync(mkdtempSync(join(tmpdir(), 'brenvik-service-')));
 }
 export function removeHome(home: string): void {
-  rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
 }
 
 export function serviceEnv(home: string): NodeJS.ProcessEnv {

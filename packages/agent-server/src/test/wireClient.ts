@@ -2,6 +2,8 @@ import { once } from 'node:events';
 import WebSocket from 'ws';
 import type { RunningService } from './runningService';
 
+type Address = Pick<RunningService, 'port' | 'token'>;
+
 type Message = Record<string, unknown>;
 const KEPT = 20_000;
 
@@ -27,7 +29,7 @@ export class WireClient {
     });
   }
 
-  static async open(service: Pick<RunningService, 'port' | 'token'>, path: string, prefix = 'w') {
+  static async open(service: Address, path: string, prefix = 'w') {
     const headers = { Authorization: `Bearer ${service.token}` };
     const socket = new WebSocket(`ws://127.0.0.1:${service.port}${path}`, { headers });
     const client = new WireClient(socket, prefix);
@@ -36,22 +38,19 @@ export class WireClient {
   }
 
   /** The control connection counts its calls in numbers. */
-  static control(service: RunningService) {
+  static control(service: Address) {
     return WireClient.open(service, '/host', '');
   }
 
   /** A window: it asks for the host, greets it and hears everything. */
   static async window(
-    service: RunningService,
+    service: Address,
     capabilities = ['ui', 'screen', 'browser', 'voice', 'desktop'],
   ) {
     const control = await WireClient.control(service);
     const { result } = await control.ask('desktopHost.start', { locale: 'de-DE' });
     control.close();
-    const client = await WireClient.open(
-      { ...service, port: (result as RunningService).port },
-      '/client',
-    );
+    const client = await WireClient.open({ ...service, port: (result as Address).port }, '/client');
     const about = { kind: 'desktop', version: '1.2.3' };
     client.write({ type: 'hello', protocolVersion: 1, client: about, capabilities });
     client.write({ type: 'subscribe', channel: '*' });

@@ -50,6 +50,10 @@ export class TabWindow implements ShellWindow {
     this.link = new PageLink(this, owner.calls, (fact, details) => this.#learn(fact, details));
   }
 
+  get backlog(): number {
+    return this.link.backlog;
+  }
+
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off {
     return this.#events.on(event, listener);
   }

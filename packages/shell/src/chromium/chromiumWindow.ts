@@ -92,26 +92,36 @@ export class ChromiumWindow implements ShellWindow {
     return this.isOpen && this.state !== 'minimized';
   }
 
+  get backlog(): number {
+    return this.link.backlog;
+  }
+
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off {
     return this.#events.on(event, listener);
   }
 
-  /** The browser has made the window; its page waits until this is done. */
-  async begin(page: Session, targetId: string): Promise<void> {
+  /** The browser has made the window; its page waits until the scripts are in place. */
+  async install(page: Session, targetId: string): Promise<void> {
     this.#page = page;
     this.targetId = targetId;
     this.#watch(page);
-    const { browser, script } = this.#owner;
-    const [{ windowId }] = await Promise.all([
-      browser.send<{ windowId: number }>('Browser.getWindowForTarget', { targetId }),
+    await Promise.all([
       page.send('Page.enable'),
       page.send('Runtime.enable'),
       page.send('Log.enable'),
       page.send('Inspector.enable'),
-      page.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#owner.script }),
       this.showAppearance(),
       page.send('Runtime.runIfWaitingForDebugger'),
     ]);
+  }
+
+  async arrange(): Promise<void> {
+    const { targetId } = this;
+    const { windowId } = await this.#owner.browser.send<{ windowId: number }>(
+      'Browser.getWindowForTarget',
+      { targetId },
+    );
     this.#windowId = windowId;
     if (this.kind === 'window') this.#owner.colored(this.colors);
     const { position, size, maximized } = this.options;

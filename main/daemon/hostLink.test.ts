@@ -1,0 +1,69 @@
+import {
+  endService,
+  removeHome,
+  runService,
+  serviceEnv,
+  temporaryHome,
+} from '@brenvik/agent-server/test/runningService';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { fakeWindow } from './test/fakeWindow';
+
+// The modules of the app find the state directory when they are loaded.
+const home = temporaryHome();
+Object.assign(process.env, serviceEnv(home));
+let service = await runService(home);
+const { hostClient } = await import('./hostClient');
+const { connectToBackgroundHost } = await import('./hostLink');
+const { hostHandle, installHostBridge } = await import('../host');
+const { desktopServices } = await import('../desktopServices');
+const { pageCalls } = await import('../pageChannels');
+const { trackCompanionWindow, trackWindow } = await import('../windowManager');
+
+const editor = fakeWindow();
+const orb = fakeWindow();
+const startInApp = vi.fn();
+const ask = (channel: string, ...args: unknown[]) =>
+  pageCalls.request(editor.window, channel, args);
+
+beforeAll(() => {
+  installHostBridge(desktopServices);
+  hostHandle('app:getVersion', () => 'here');
+  hostClient.start();
+  trackWindow(editor.window);
+  connectToBackgroundHost(startInApp);
+  trackCompanionWindow(orb.window);
+});
+afterAll(async () => {
+  hostClient.stop();
+  for (const { happen } of [editor, orb]) happen('closed');
+  await endService(service);
+  removeHome(home);
+});
+
+test('what the app does not answer itself goes to the host in the service, over the own link of each window', async () => {
+  expect(await ask('app:getVersion')).toBe('here');
+  expect(await ask('terminal:create', 'tab', home, 80, 24)).toMatchObject({ success: true });
+  await vi.waitFor(() => expect(editor.heard.flat().join('')).toContain('terminal:data:tab'));
+  await expect(ask('terminal:create', 7)).rejects.toThrow('argument 1 must be a text');
+  // The orb only listens: the host knows of one client.
+  expect(await ask('clients:list')).toMatchObject([{ kind: 'window', you: true }]);
+  await vi.waitFor(() => expect(orb.heard.flat()).toContain('terminal:activity'));
+});
+
+test('a channel that the app answers later is no longer passed on', async () => {
+  hostHandle('place:get', () => ({
+    openProjectPaths: ['/here'],
+    activeProjectPath: null,
+    by: 'desktop' as const,
+  }));
+  expect(await ask('place:get')).toMatchObject({ openProjectPaths: ['/here'] });
+});
+
+test('while the service restarts, a new request waits and is answered by the next one', async () => {
+  await endService(service);
+  await vi.waitFor(() => expect(hostClient.isConnected()).toBe(false));
+  const early = ask('terminal:list');
+  service = await runService(home);
+  expect(await early).toMatchObject([{ id: 'tab' }]);
+  expect(startInApp).not.toHaveBeenCalled();
+});
