@@ -29,6 +29,7 @@ import { logErrorSoon } from './errorLog';
 import { applyAppearanceMode, repaintWindowChrome } from './frameColors';
 import { hostRunsInBackground, installHostBridge } from './host';
 import { installMenu } from './menu/menuState';
+import { registerStandardActions } from './menu/standardActions';
 import { openExternal } from './openExternal';
 import { maybePromptPtyLimitRaise } from './ptyLimit';
 import { quitReleases, requestQuit } from './quit';
@@ -77,6 +78,7 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
     });
   }
   installMenu();
+  registerStandardActions();
   onWindowTracked(watchPage);
 
   const shell = await starting.catch((error) => {

@@ -1,5 +1,6 @@
 import type { PageShell } from '@brenvik/shell/contract';
 import { createBridge } from './createBridge';
+import { connectPageMenus } from './pageMenus';
 
 // Given to this script alone. The page must not find it: it could send on any channel.
 declare const shell: PageShell;
@@ -7,3 +8,4 @@ const transport = shell;
 Reflect.deleteProperty(globalThis, 'shell');
 
 Object.defineProperty(globalThis, 'bridge', { value: createBridge(transport), enumerable: true });
+connectPageMenus(transport, globalThis as unknown as Parameters<typeof connectPageMenus>[1]);

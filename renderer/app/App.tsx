@@ -1,0 +1,199 @@
+import { lazy, useState } from 'react';
+import { useAccount } from '../account/AccountProvider';
+import { NoticesBanner } from '../account/NoticesBanner';
+import { SignInScreen } from '../account/SignInScreen';
+import { openFolderAsProject } from '../workspace/projects/savedProjects';
+import { getAppMode, setAppMode, useAppMode } from './appMode';
+import { bridge } from './bridge';
+import { useCompactLayout } from './compactLayout';
+import { Button } from './controls/Button';
+import { Notice } from './controls/Notice';
+import { runMenuAction } from './menu/menuActions';
+import { useMenuKeys } from './menu/menuKeys';
+import { useMenuContext } from './menuState';
+import { addTab, closeTab, cycleTabs, openTab, reorderTabs, selectTab, tabOf } from './projectTabs';
+import { ScreenBoundary } from './ScreenBoundary';
+import { HqScreen, ProjectLauncher, ProjectWorkspace, SettingsWindow } from './screens';
+import { ProjectStrip } from './topbar/ProjectStrip';
+import { CoveredScreen } from './topbar/slots';
+import { TopBar } from './topbar/TopBar';
+import { useUpdateStatus } from './updateStatus';
+import { useAppCommands } from './useAppCommands';
+import { useBridgeEvent } from './useBridgeEvent';
+import { useClientWishes } from './useClientWishes';
+import { useProjectTabs } from './useProjectTabs';
+import { openFileInEditor, useWindowEvent } from './windowEvents';
+import { useZoomVariable } from './zoom';
+import './App.css';
+
+const CommandPalette = lazy(() =>
+  import('./palette/CommandPalette').then((module) => ({ default: module.CommandPalette })),
+);
+
+const FILES_OPENED_AT_ONCE = 6;
+/** The project's editor is on the screen by then. */
+const EDITOR_READY_MS = 150;
+
+/** Decides what the window shows, and holds its open projects. */
+export function App() {
+  const { isAuthenticated, isLoading } = useAccount();
+  const { tabs, activePath, phase, change, reload } = useProjectTabs();
+  const [isLauncherOpen, setLauncherOpen] = useState(false);
+  const [isSettingsOpen, setSettingsOpen] = useState(false);
+  const [settingsPane, setSettingsPane] = useState<string>();
+  const [isPaletteOpen, setPaletteOpen] = useState(false);
+  const [isAssistantOpen, setAssistantOpen] = useState(false);
+  const mode = useAppMode();
+  const isCompact = useCompactLayout();
+  const hasUpdate = useUpdateStatus().status === 'downloaded';
+  const active = tabs.find(({ path }) => path === activePath);
+
+  const select = (path: string) => change((now) => selectTab(now, path));
+  const close = (path: string) => change((now) => closeTab(now, path));
+  const openLauncher = () => setLauncherOpen(true);
+  const toggleAssistant = () => setAssistantOpen((isOpen) => !isOpen);
+  /** Whoever opens a project wants to see it. */
+  function show(path: string, name?: string) {
+    change((now) => openTab(now, tabOf(path, name)));
+    setLauncherOpen(false);
+    setAppMode('editor');
+  }
+  function showAgents() {
+    setLauncherOpen(false);
+    setAppMode('agents');
+  }
+
+  useZoomVariable();
+  useMenuKeys();
+  useMenuContext({ hasProject: !!active, hasOpenProjects: tabs.length > 0, hasUpdate });
+  useBridgeEvent(bridge.menu?.onAction, runMenuAction);
+  useClientWishes({ show, close });
+  useAppCommands({
+    'app.settings': () => setSettingsOpen((isOpen) => !isOpen),
+    'view.assistant': toggleAssistant,
+    'project.commandPalette': () => setPaletteOpen(true),
+    'project.open': async () => {
+      const chosen = await openFolderAsProject();
+      if (chosen) show(chosen.path, chosen.name);
+    },
+    'project.add': async () => {
+      const chosen = await openFolderAsProject();
+      if (chosen) change((now) => addTab(now, tabOf(chosen.path, chosen.name)));
+    },
+    'project.nextTab': () => change((now) => cycleTabs(now, 1)),
+    'project.prevTab': () => change((now) => cycleTabs(now, -1)),
+    'view.agents': () => (getAppMode() === 'agents' ? setAppMode('editor') : showAgents()),
+  });
+  useWindowEvent('brenvik:open-settings', (pane) => {
+    if (pane) setSettingsPane(pane);
+    setSettingsOpen(true);
+  });
+  useWindowEvent('brenvik:open-in-editor', ({ path, files = [] }) => {
+    show(path);
+    const folder = path.replace(/\/+$/, '');
+    setTimeout(() => {
+      for (const file of files.slice(0, FILES_OPENED_AT_ONCE))
+        openFileInEditor(`${folder}/${file}`);
+    }, EDITOR_READY_MS);
+  });
+
+  if (isLoading || phase === 'loading') return null;
+  if (!isAuthenticated) {
+    return (
+      <div className="app app-signed-out">
+        <TopBar plain />
+        <div className="app-body">
+          <SignInScreen />
+        </div>
+      </div>
+    );
+  }
+
+  const isCovered = isSettingsOpen || isLauncherOpen;
+  const isAgentsOnly = mode === 'agents' && !active && !isCovered;
+  const isLauncherShown = (isLauncherOpen || !active) && !isSettingsOpen && !isAgentsOnly;
+  const strip = {
+    tabs,
+    onSelectTab: select,
+    onCloseTab: close,
+    onReorderTabs: (paths: readonly string[]) => change((now) => reorderTabs(now, paths)),
+    onOpenLauncher: openLauncher,
+  };
+  return (
+    <div className="app">
+      <TopBar plain={isLauncherShown}>
+        {active && !isCovered && mode === 'editor' && !isCompact && (
+          <ProjectStrip {...strip} activePath={active.path} />
+        )}
+      </TopBar>
+      <div>
+        <NoticesBanner />
+        {phase === 'failed' && (
+          <Notice
+            className="app-notice"
+            tone="danger"
+            action={
+              <Button small onClick={reload}>
+                Try again
+              </Button>
+            }
+          >
+            Brenvik could not read which projects were open. They are still stored.
+          </Notice>
+        )}
+      </div>
+      <div className="app-body">
+        {active && (
+          <div className="app-screen" inert={isCovered}>
+            <CoveredScreen value={isCovered}>
+              <ScreenBoundary name="the workspace">
+                <ProjectWorkspace
+                  {...strip}
+                  activePath={active.path}
+                  assistantOpen={isAssistantOpen}
+                  onToggleAssistant={toggleAssistant}
+                />
+              </ScreenBoundary>
+            </CoveredScreen>
+          </div>
+        )}
+        {isAgentsOnly && (
+          <div className="app-screen">
+            <ScreenBoundary name="the company of agents">
+              <HqScreen visible projects={tabs} onClose={() => setAppMode('editor')} />
+            </ScreenBoundary>
+          </div>
+        )}
+        {isLauncherShown && (
+          <div className="app-screen">
+            <ScreenBoundary name="your projects">
+              <ProjectLauncher
+                onOpenProject={({ path, name }) => show(path, name)}
+                onOpenAgents={showAgents}
+                onDismiss={active && (() => setLauncherOpen(false))}
+                dismissLabel={active?.name}
+              />
+            </ScreenBoundary>
+          </div>
+        )}
+        {isSettingsOpen && (
+          <div className="app-screen">
+            <ScreenBoundary name="the settings">
+              <SettingsWindow initialPane={settingsPane} onClose={() => setSettingsOpen(false)} />
+            </ScreenBoundary>
+          </div>
+        )}
+      </div>
+      {isPaletteOpen && (
+        <ScreenBoundary name="the command palette">
+          <CommandPalette
+            projectPath={activePath}
+            tabs={tabs}
+            onSelectTab={select}
+            onClose={() => setPaletteOpen(false)}
+          />
+        </ScreenBoundary>
+      )}
+    </div>
+  );
+}

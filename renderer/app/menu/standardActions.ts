@@ -1,0 +1,36 @@
+import type { StandardAction } from '@brenvik/shared-types';
+import { bridge } from '../bridge';
+import { raiseEvent } from '../windowEvents';
+import { setZoomLevel, ZOOM } from '../zoom';
+
+/** A terminal draws its own selection, so it answers first; what nobody claims is the system's to copy. */
+export function copy(): void {
+  if (!raiseEvent('brenvik:copy-request')) bridge.window?.copy?.().catch(() => undefined);
+}
+export function selectAll(): void {
+  if (!raiseEvent('brenvik:select-all-request'))
+    bridge.window?.selectAll?.().catch(() => undefined);
+}
+
+const zoomBy = (step: number) => () => setZoomLevel((bridge.zoom?.getLevel?.() ?? 0) + step);
+
+/** What the page can do itself. The rest is for the desktop process, which hears it through this event. */
+const OWN: Readonly<Partial<Record<StandardAction, () => void>>> = {
+  newWindow: () => bridge.window?.new?.().catch(() => undefined),
+  copy,
+  selectAll,
+  delete: () => document.execCommand('delete'),
+  pasteAndMatchStyle: async () => {
+    const text = await bridge.clipboard?.readText?.().catch(() => '');
+    if (text) document.execCommand('insertText', false, text);
+  },
+  resetZoom: () => setZoomLevel(0),
+  zoomIn: zoomBy(ZOOM.step),
+  zoomOut: zoomBy(-ZOOM.step),
+};
+
+export function runStandardAction(action: StandardAction): void {
+  const own = OWN[action];
+  if (own) own();
+  else window.dispatchEvent(new CustomEvent('brenvik:window-action', { detail: action }));
+}

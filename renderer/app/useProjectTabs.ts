@@ -1,0 +1,136 @@
+import type { FullState, OpenProjectTab, WorkspacePlace } from '@brenvik/shared-types';
+import { useEffect, useRef, useState } from 'react';
+import { bridge } from './bridge';
+import { setRecentProjects } from './menuState';
+import {
+  mergeWorkspaceTabs,
+  NO_PROJECTS,
+  openTab,
+  type ProjectTabs,
+  restoreTabs,
+  tabOf,
+} from './projectTabs';
+import { isWebMode } from './webMode';
+
+const PLACE_DELAY_MS = 1000;
+/** The host may still be starting; where another device left off is not worth a blank window. */
+const LONGEST_PLACE_MS = 1500;
+const RECENT_PROJECTS = 8;
+/** What this window had open, through a reload: the state on disk is shared by all windows. */
+const WINDOW_KEY = 'brenvik-window-projects';
+
+type Phase = 'loading' | 'ready' | 'failed';
+
+export interface WindowProjects extends ProjectTabs {
+  readonly phase: Phase;
+  /** All that the user keeps in the launcher, for whoever looks a project up by its name. */
+  readonly known: readonly OpenProjectTab[];
+  readonly change: (step: (now: ProjectTabs) => ProjectTabs) => void;
+  readonly reload: () => void;
+}
+
+/** The open projects of this window: read once, and saved at each change. */
+export function useProjectTabs(): WindowProjects {
+  const [projects, setProjects] = useState(NO_PROJECTS);
+  const [known, setKnown] = useState<readonly OpenProjectTab[]>([]);
+  const [phase, setPhase] = useState<Phase>('loading');
+  // An empty list that nobody chose, after a failed reading or in a fresh window, must not replace the stored one.
+  const maySave = useRef(false);
+
+  useEffect(() => {
+    if (phase !== 'loading') return;
+    const visit = new AbortController();
+    void readStart().then((start) => {
+      if (visit.signal.aborted) return;
+      setPhase(start.state ? 'ready' : 'failed');
+      const saved = (start.state?.savedProjects ?? []).filter(({ path }) => path);
+      setRecentProjects(
+        saved
+          .slice(-RECENT_PROJECTS)
+          .map(({ path }) => path)
+          .reverse(),
+      );
+      setKnown(saved.map(({ path, name }) => tabOf(path, name)));
+      maySave.current ||= !!start.state && !start.isFresh;
+      // What was opened from elsewhere while we read stays open, in front.
+      setProjects((now) => now.tabs.reduce(openTab, start.projects));
+    });
+    return () => visit.abort();
+  }, [phase]);
+
+  useEffect(() => {
+    if (phase === 'loading' || !maySave.current) return;
+    const openProjectPaths = projects.tabs.map(({ path }) => path);
+    const activeProjectPath = projects.activePath ?? null;
+    keepForReload(projects);
+    // The next change saves all of it again.
+    bridge.state?.setOpenProjects?.(openProjectPaths, activeProjectPath).catch(() => undefined);
+    const by = isWebMode() ? 'web' : 'desktop';
+    const timer = setTimeout(() => {
+      bridge.place?.set?.({ openProjectPaths, activeProjectPath, by }).catch(() => undefined);
+    }, PLACE_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [projects, phase]);
+
+  return {
+    ...projects,
+    phase,
+    known,
+    change: (step) => {
+      maySave.current = true;
+      setProjects(step);
+    },
+    reload: () => setPhase('loading'),
+  };
+}
+
+interface Start {
+  /** Missing: it could not be read. */
+  readonly state: FullState | undefined;
+  readonly projects: ProjectTabs;
+  /** Opened for itself, beside the windows whose projects are stored. */
+  readonly isFresh: boolean;
+}
+
+async function readStart(): Promise<Start> {
+  const [state, place, isNew, initialPath, launchPath] = await Promise.all([
+    answerOf(bridge.state?.load?.()),
+    Promise.race([answerOf(bridge.place?.get?.()), pause(LONGEST_PLACE_MS)]),
+    answerOf(bridge.app?.isNewWindow?.()),
+    answerOf(bridge.app?.getInitialProject?.()),
+    answerOf(bridge.app?.getCliPath?.()),
+  ]);
+  const isFresh = !!isNew || !!initialPath;
+  if (isFresh) return { state, isFresh, projects: openTab(NO_PROJECTS, initialPath ?? undefined) };
+  const local = keptForReload() ?? restoreTabs(state);
+  const client: WorkspacePlace['by'] = isWebMode() ? 'web' : 'desktop';
+  const projects = openTab(mergeWorkspaceTabs(local, place, client), launchPath ?? undefined);
+  return { state, isFresh, projects };
+}
+
+const pause = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));
+
+/** Nothing, when the call fails or this client lacks it. */
+const answerOf = async <T>(call: Promise<T> | undefined): Promise<T | undefined> => {
+  try {
+    return await call;
+  } catch {
+    return undefined; // `phase` tells of a state that could not be read; the rest is a convenience.
+  }
+};
+
+function keepForReload({ tabs, activePath }: ProjectTabs): void {
+  try {
+    sessionStorage.setItem(WINDOW_KEY, JSON.stringify({ tabs, activePath }));
+  } catch {
+    // Then a reload shows what was stored last.
+  }
+}
+
+function keptForReload(): ProjectTabs | undefined {
+  try {
+    return JSON.parse(sessionStorage.getItem(WINDOW_KEY) ?? '') as ProjectTabs;
+  } catch {
+    return undefined;
+  }
+}
