@@ -74,7 +74,7 @@ export function createDaemonManager(options: DaemonOptions) {
     );
 
   async function waitForOurs(deadlineMs: number): Promise<boolean> {
-    for (const end = Date.now() + deadlineMs; Date.now() < end; await wait(250)) {
+    for (const end = Date.now() + deadlineMs; Date.now() < end; await wait(50)) {
       if (await isRunning()) return true;
     }
     return false;

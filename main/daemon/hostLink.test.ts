@@ -14,6 +14,7 @@ Object.assign(process.env, serviceEnv(home));
 let service = await runService(home);
 const { hostClient } = await import('./hostClient');
 const { connectToBackgroundHost } = await import('./hostLink');
+const { registerDaemonAdminHandlers } = await import('./daemonAdmin');
 const { hostHandle, installHostBridge } = await import('../host');
 const { desktopServices } = await import('../desktopServices');
 const { pageCalls } = await import('../pageChannels');
@@ -28,6 +29,7 @@ const ask = (channel: string, ...args: unknown[]) =>
 beforeAll(() => {
   installHostBridge(desktopServices);
   hostHandle('app:getVersion', () => 'here');
+  registerDaemonAdminHandlers();
   hostClient.start();
   trackWindow(editor.window);
   connectToBackgroundHost(startInApp);
@@ -47,7 +49,8 @@ test('what the app does not answer itself goes to the host in the service, over 
   await expect(ask('terminal:create', 7)).rejects.toThrow('argument 1 must be a text');
   // The orb only listens: the host knows of one client.
   expect(await ask('clients:list')).toMatchObject([{ kind: 'window', you: true }]);
-  await vi.waitFor(() => expect(orb.heard.flat()).toContain('terminal:activity'));
+  const orbHears = () => expect(orb.heard.flat()).toContain('terminal:activity');
+  await vi.waitFor(orbHears, { timeout: 5_000 });
 });
 
 test('a channel that the app answers later is no longer passed on', async () => {
@@ -66,4 +69,22 @@ test('while the service restarts, a new request waits and is answered by the nex
   service = await runService(home);
   expect(await early).toMatchObject([{ id: 'tab' }]);
   expect(startInApp).not.toHaveBeenCalled();
+});
+
+test('a page sees what runs in the service, and stops it', async () => {
+  const terminals = [{ sessionId: 'tab', pinned: true }];
+  expect(await ask('daemon:pinTerminal', 'tab', true)).toEqual({ success: true });
+  expect(await ask('daemon:pinTerminal', 'nobody', true)).toEqual({ success: false });
+  expect(await ask('daemon:inventory')).toMatchObject({ ok: true, terminals, watchers: [] });
+  const { port } = service;
+  expect(await ask('daemon:status')).toMatchObject({ ok: true, port, terminals: 1, stale: null });
+  expect(JSON.stringify(await ask('daemon:status'))).not.toContain(service.token);
+  expect(await ask('daemon:stop')).toEqual({ success: true });
+  expect(service.process.exitCode).toBe(0);
+  expect(await ask('daemon:status')).toMatchObject({ ok: false });
+  expect(await ask('daemon:inventory')).toMatchObject({
+    ok: false,
+    status: { ok: false },
+    agents: [],
+  });
 });

@@ -1,18 +1,20 @@
-import { rm } from 'node:fs/promises';
+import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 
 const here = fileURLToPath(new URL('.', import.meta.url));
 
-/** The service as Node runs it: `dist/index.js`. Native packages stay in node_modules. */
+/**
+ * The service as Node runs it: `dist/index.js`. One whole file, replaced at once: a service may be running from the old
+ * one, and another may start at this moment. Native packages stay in node_modules.
+ */
 export async function build() {
   const esbuild = await import('esbuild');
-  await rm(new URL('dist', import.meta.url), { recursive: true, force: true });
-  await esbuild.build({
+  const { outputFiles } = await esbuild.build({
     absWorkingDir: here,
     entryPoints: { index: 'src/main.ts' },
     outdir: 'dist',
+    write: false,
     bundle: true,
-    splitting: true,
     platform: 'node',
     target: 'node20',
     format: 'esm',
@@ -24,4 +26,9 @@ export async function build() {
       js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);",
     },
   });
+  await mkdir(new URL('dist', import.meta.url), { recursive: true });
+  for (const { path, contents } of outputFiles) {
+    await writeFile(`${path}.${process.pid}`, contents);
+    await rename(`${path}.${process.pid}`, path);
+  }
 }

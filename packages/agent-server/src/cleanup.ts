@@ -7,13 +7,14 @@ import type { ControlConnection } from './controlChannel';
 interface Parts {
   readonly host: { dropIdle(): { readonly terminals: number; readonly agents: number } };
   readonly watchers: { list(): readonly unknown[]; stopEach(): void };
+  readonly isAppThere: () => boolean;
 }
 
-/** The app's windows close one by one after it has said that it quits. */
-const WINDOWS_CLOSE_MS = 1_000;
+/** By then an app that only starts anew, for an update or a setting, is back and uses everything again. */
+const COME_BACK_MS = 5_000;
 
 /** What the app leaves behind when it quits, and nobody else uses, is dropped; the next start can tell the user. */
-export function createCleanup(stateDir: string, { host, watchers }: Parts) {
+export function createCleanup(stateDir: string, { host, watchers, isAppThere }: Parts) {
   const file = join(stateDir, 'last-cleanup.json');
   const quitting = new WeakSet<ControlConnection>();
 
@@ -21,10 +22,11 @@ export function createCleanup(stateDir: string, { host, watchers }: Parts) {
   function whenGone(connection: ControlConnection): void {
     if (quitting.has(connection)) return;
     quitting.add(connection);
-    connection.onClosed(() => setTimeout(run, WINDOWS_CLOSE_MS).unref());
+    connection.onClosed(() => setTimeout(run, COME_BACK_MS).unref());
   }
 
   function run(): void {
+    if (isAppThere()) return;
     const summary: CleanupSummary = {
       at: Date.now(),
       ...host.dropIdle(),

@@ -39,7 +39,7 @@ export function createControlChannel(tableFor: (connection: ControlConnection) =
     for (const socket of connections) send(socket, { type: 'event', channel, payload });
   }
 
-  return { serve, emit };
+  return { serve, emit, isUsed: () => connections.size > 0 };
 }
 
 interface Call {

@@ -164,12 +164,16 @@ test('when the app has quit, idle terminals and watches are dropped, and what is
   window.close();
   control.close();
 
+  const headers = { Authorization: `Bearer ${service.token}` };
+  const info = async () =>
+    (await fetch(`http://127.0.0.1:${service.port}/info`, { headers })).json();
+  await expect.poll(info, { timeout: 10_000 }).toMatchObject({ terminals: 2 });
   const next = await WireClient.control(service);
-  const ids = async () => {
-    const { result } = await next.ask('term.list');
-    return (result as { sessionId: string }[]).map(({ sessionId }) => sessionId).sort();
-  };
-  await expect.poll(ids, { timeout: 5_000 }).toEqual(['busy', 'pinned']);
+  const { result } = await next.ask('term.list');
+  expect((result as { sessionId: string }[]).map(({ sessionId }) => sessionId)).toEqual([
+    'pinned',
+    'busy',
+  ]);
   expect(await next.ask('cleanup.lastSummary')).toMatchObject({
     result: { terminals: 1, agents: 0, watchers: 1 },
   });

@@ -35,7 +35,11 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
   const watchers = createProjectWatchers((projectPath, changedPath) =>
     control.emit('watcher.changed', { projectPath, changedPath }),
   );
-  const cleanup = createCleanup(stateDir, { host, watchers });
+  const cleanup = createCleanup(stateDir, {
+    host,
+    watchers,
+    isAppThere: () => control.isUsed(),
+  });
 
   const tableFor = (connection: ControlConnection): ControlTable => ({
     'term.list': () => host.terminals(),
