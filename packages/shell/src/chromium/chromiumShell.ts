@@ -106,7 +106,9 @@ class ChromiumShell implements Shell {
   /** Each window's sockets name a key that only its own scripts know. */
   readonly #byKey = new Map<string, ChromiumWindow>();
   readonly #launching = new Map<number, (page: Session, targetId: string) => void>();
-  readonly #prepared = new Map<number, Promise<void>>();
+  /** Per window: its scripts are in place; whoever opened it has it. */
+  readonly #installed = new Map<number, Promise<void>>();
+  readonly #ready = new Map<number, Promise<void>>();
   #server: PageServer | undefined;
   #process: ChildProcess | undefined;
   #pipe: Pipe | undefined;
@@ -156,8 +158,16 @@ class ChromiumShell implements Shell {
       connected: (address, socket) => {
         const window = this.#byKey.get(address.searchParams.get('key') ?? '');
         const line = address.searchParams.get('line') === 'host' ? 'host' : 'page';
-        if (window) window.link.attach(line, socket);
-        else socket.close();
+        if (!window) {
+          socket.close();
+          return;
+        }
+        // Whoever opened the window hears of everything in it, from the first message on.
+        socket.pause();
+        void this.#ready.get(window.id)?.then(() => {
+          window.link.attach(line, socket);
+          socket.resume();
+        });
       },
     });
     const isRoot = process.getuid?.() === 0;
@@ -302,6 +312,8 @@ class ChromiumShell implements Shell {
       forget: () => {
         this.#windows.delete(id);
         this.#byKey.delete(key);
+        this.#installed.delete(id);
+        this.#ready.delete(id);
       },
     });
     this.#windows.set(id, window);
@@ -309,23 +321,16 @@ class ChromiumShell implements Shell {
     const attached = new Promise<[Session, string]>((resolve) => {
       this.#launching.set(id, (page, targetId) => resolve([page, targetId]));
     });
-    const begun = attached.then(([page, targetId]) => window.begin(page, targetId));
-    // The host page waits one turn longer, so that whoever opened the window hears of everything in it.
-    const prepared = begun.then(() => new Promise<void>((resolve) => setImmediate(resolve)));
-    this.#prepared.set(
-      id,
-      prepared.catch(() => undefined),
-    );
     const url = `${this.#origin}/~shell/host?window=${id}`;
+    const launched = this.#browser.send('PWA.launch', { manifestId: `${this.#origin}/`, url });
+    const installed = attached.then(([page, targetId]) => window.install(page, targetId));
+    const opened = Promise.all([launched, installed.then(() => window.arrange())]);
+    const never = () => undefined;
+    const nextTurn = () => new Promise<void>((resolve) => setImmediate(resolve));
+    this.#installed.set(id, installed.catch(never));
+    this.#ready.set(id, opened.then(nextTurn).catch(never));
     try {
-      await within(
-        OPEN_DEADLINE_MS,
-        Promise.all([
-          this.#browser.send('PWA.launch', { manifestId: `${this.#origin}/`, url }),
-          begun,
-        ]),
-        'Opening a window',
-      );
+      await within(OPEN_DEADLINE_MS, opened, 'Opening a window');
     } catch (error) {
       this.#launching.delete(id);
       await window.ended();
@@ -368,7 +373,7 @@ class ChromiumShell implements Shell {
       case '/~shell/worker.js':
         return send('text/javascript', workerScript);
       case '/~shell/host':
-        await this.#prepared.get(id);
+        await this.#installed.get(id);
         return send('text/html', hostHtml(name, background));
       default:
         response.writeHead(404).end();
