@@ -7,9 +7,11 @@ export function readStorage(key: string): string | undefined {
   }
 }
 
-export function writeStorage(key: string, text: string): void {
+/** No text: the key goes. */
+export function writeStorage(key: string, text: string | undefined): void {
   try {
-    localStorage.setItem(key, text);
+    if (text === undefined) localStorage.removeItem(key);
+    else localStorage.setItem(key, text);
   } catch {
     // Forgotten at the next start, and nothing else.
   }

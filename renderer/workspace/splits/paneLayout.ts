@@ -19,7 +19,7 @@ export interface PaneSplit {
 }
 export type PaneDirection = 'left' | 'right' | 'up' | 'down';
 
-interface Box {
+export interface Box {
   readonly x: number;
   readonly y: number;
   readonly w: number;

@@ -1,0 +1,16 @@
+import { setAppMode, useAppMode } from '../app/appMode';
+import { Segmented } from '../app/controls/Segmented';
+
+/** One's own projects, or the company of agents. */
+export const AppModeSwitch = () => (
+  <Segmented
+    tabs
+    label="Mode"
+    value={useAppMode()}
+    onChange={setAppMode}
+    options={[
+      { value: 'editor', label: 'Editor' },
+      { value: 'agents', label: 'Agents' },
+    ]}
+  />
+);

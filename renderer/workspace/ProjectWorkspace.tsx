@@ -1,0 +1,378 @@
+import { useEffect, useRef, useState } from 'react';
+import { setAppMode } from '../app/appMode';
+import { useCommandHandlers } from '../app/commandBus';
+import { useCompactLayout } from '../app/compactLayout';
+import { Empty } from '../app/controls/Empty';
+import { useMenuContext } from '../app/menuState';
+import { HqScreen, type ProjectWorkspaceProps } from '../app/screens';
+import { useSettings } from '../app/settings';
+import { readStorage, writeStorage } from '../app/storage';
+import { useMobileViewport } from '../app/useMobileViewport';
+import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
+import { MobileProjectSheet } from './compact/MobileProjectSheet';
+import { type MobileTab, MobileTabs } from './compact/MobileTabs';
+import { hasPlace, place } from './places';
+import { useLaidOutShells } from './shells/shellLayouts';
+import { TerminalHost } from './shells/TerminalHost';
+import { useFinishedUnseen } from './shells/useFinishedUnseen';
+import { useFollowShells, useShellActions } from './shells/useShellSurface';
+import { NO_CHATS, WorkspaceSidebar } from './sidebar/WorkspaceSidebar';
+import { SidePanel } from './sidePanel/SidePanel';
+import { useSurface } from './surfaces';
+import { useTerminalSessions } from './terminal/useTerminalSessions';
+import { useWaitingTerminals } from './terminal/useWaitingTerminals';
+import { useCloseRequest } from './useCloseRequest';
+import { useDictationKey } from './useDictationKey';
+import { gitCommands, useIsRepo } from './useGitCommands';
+import { WorkspaceBar } from './WorkspaceBar';
+import { WorkspaceFrame } from './WorkspaceFrame';
+
+const SIDEBAR_KEY = 'brenvik-sidebar-open';
+const PANEL_KEY = 'brenvik-side-panel-open';
+
+const DaemonVersionBanner = place('DaemonVersionBanner');
+const MemorySurface = place<{ projectPath: string }>(
+  'MemorySurface',
+  'The memory of the project is not part of this version yet.',
+);
+const AssistantPanel = place<{ projectPath: string; onClose: () => void }>(
+  'AssistantPanel',
+  'The assistant is not part of this version yet.',
+);
+const ShellSearchPalette = place<{
+  sessions: readonly { id: string; title: string; cwd: string }[];
+  cwd: string;
+  busyIds: ReadonlySet<string>;
+  aliveIds: ReadonlySet<string>;
+  onSelect: (id: string) => void;
+  onClose: () => void;
+}>('ShellSearchPalette');
+
+interface FullScreenView {
+  cwd: string;
+  onClose: () => void;
+  /** A file in conflict, by its path in the folder. */
+  onOpenMerge: (path: string) => void;
+  compact: boolean;
+}
+const ReviewFullscreen = place<FullScreenView & { onOpenFile: (path: string) => void }>(
+  'ReviewFullscreen',
+  'The review of changes is not part of this version yet.',
+);
+const FilesFullscreen = place<FullScreenView & { onFileOpened: () => void }>(
+  'FilesFullscreen',
+  'The files of the project are not part of this version yet.',
+);
+
+/** On the small screen: the surface, or a view that takes its place. */
+type CompactPlace = 'work' | 'files' | 'git' | 'panel';
+
+function useStoredFlag(key: string, initial: boolean) {
+  const [isOn, setOn] = useState(() => (readStorage(key) ?? (initial ? '1' : '0')) === '1');
+  const change = (next: boolean) => {
+    setOn(next);
+    writeStorage(key, next ? '1' : '0');
+  };
+  return [isOn, change] as const;
+}
+
+/** The daily place of work. It stays while the person goes from project to project. */
+export function ProjectWorkspace(props: ProjectWorkspaceProps) {
+  const { tabs, activePath, assistantOpen, onToggleAssistant, onOpenLauncher } = props;
+  const isCompact = useCompactLayout();
+  const { surface, setSurface, toggleMemory } = useSurface(activePath);
+  const isAgents = surface === 'agents';
+  const isTerminal = surface === 'terminal';
+  const { settings } = useSettings();
+
+  const shells = useTerminalSessions(activePath, isTerminal);
+  const actions = useShellActions(activePath, shells);
+  const questions = useWaitingTerminals();
+  const laidOut = useLaidOutShells(activePath);
+  const finishedUnseen = useFinishedUnseen(shells.activeIds, isTerminal ? laidOut : []);
+  useFollowShells(actions, shells, isTerminal);
+
+  const [isSidebarOpen, setSidebarOpen] = useStoredFlag(SIDEBAR_KEY, true);
+  const [isPanelOpen, setPanelOpen] = useStoredFlag(PANEL_KEY, false);
+  const [isSearching, setSearching] = useState(false);
+  const [overlay, setOverlay] = useState<'files' | 'review'>();
+  const [hasSeenTerminals, setSeenTerminals] = useState(false);
+  if (isTerminal && !hasSeenTerminals) setSeenTerminals(true);
+
+  const [compactPlace, setCompactPlace] = useState<CompactPlace>('work');
+  const [isDrawerOpen, setDrawerOpen] = useState(false);
+  const [isSheetOpen, setSheetOpen] = useState(false);
+  const [wasCompact, setWasCompact] = useState(isCompact);
+  if (wasCompact !== isCompact) {
+    setWasCompact(isCompact);
+    setCompactPlace('work');
+    setDrawerOpen(false);
+    setOverlay(undefined);
+  }
+  const shownPlace = isAgents ? 'work' : compactPlace;
+  useMobileViewport(isCompact);
+  useTouchSizes(isCompact);
+
+  /** A chat may work in a copy of the project; everything about files and changes follows it there. */
+  const workingFolder = activePath;
+  const isRepo = useIsRepo(workingFolder);
+  useMenuContext({ hasProject: true, canCloseContext: true, isTerminalView: isTerminal, isRepo });
+
+  const isPanelShown = !isAgents && (isCompact ? shownPlace === 'panel' : isPanelOpen);
+  const panel = useRef<HTMLDivElement>(null);
+  const isInPanel = useLastUseInside(panel);
+
+  function openPanel() {
+    if (isCompact) setCompactPlace('panel');
+    else setPanelOpen(true);
+  }
+  function closePanel() {
+    if (isCompact) setCompactPlace('work');
+    else setPanelOpen(false);
+  }
+  function openMerge(path: string) {
+    openPanel();
+    openFileInEditor(`${workingFolder}/${path}`);
+  }
+  function newShell() {
+    setDrawerOpen(false);
+    setCompactPlace('work');
+    setSurface('terminal');
+    actions.create();
+  }
+  function showShell(id: string) {
+    setDrawerOpen(false);
+    setCompactPlace('work');
+    setSurface('terminal');
+    actions.show(id);
+  }
+  const toggleSidebar = () =>
+    isCompact ? setDrawerOpen(!isDrawerOpen) : setSidebarOpen(!isSidebarOpen);
+  const togglePanel = () => (isPanelShown ? closePanel() : openPanel());
+
+  function pickTab(tab: MobileTab) {
+    setDrawerOpen(false);
+    if (tab === 'agents') return setSurface('agents');
+    if (tab === 'files' || tab === 'git') {
+      setAppMode('editor');
+      setCompactPlace(tab);
+      return;
+    }
+    setCompactPlace('work');
+    setSurface(tab);
+  }
+  const currentTab: MobileTab =
+    isAgents || shownPlace === 'files' || shownPlace === 'git'
+      ? isAgents
+        ? 'agents'
+        : (shownPlace as MobileTab)
+      : isTerminal
+        ? 'terminal'
+        : 'chat';
+
+  const busyHint = useCloseRequest({
+    hasOverlay: overlay !== undefined,
+    isInPanel: () => isPanelShown && isInPanel(),
+    focusedShell() {
+      const id = isTerminal ? (actions.focusedPane() ?? shells.activeId) : undefined;
+      const shell = shells.sessions.find((listed) => listed.id === id);
+      return shell && { ...shell, isBusy: shells.busyIds.has(shell.id) };
+    },
+    closeShell: shells.close,
+  });
+  useDictationKey();
+  useWindowEvent('brenvik:chat-prefill', () => setSurface('chat'));
+
+  const canSearch = isTerminal && hasPlace('ShellSearchPalette');
+  useCommandHandlers({
+    'sidebar.toggle': toggleSidebar,
+    'panel.toggle': isAgents ? undefined : togglePanel,
+    'surface.search': canSearch ? () => setSearching(true) : undefined,
+    'project.launcher': onOpenLauncher,
+    'view.chat': () => pickTab('chat'),
+    'view.terminal': () => pickTab('terminal'),
+    'view.memory': toggleMemory,
+    'terminal.new': newShell,
+    'terminal.show': (id) => typeof id === 'string' && showShell(id),
+    'editor.fullscreen': hasPlace('FilesFullscreen') ? () => setOverlay('files') : undefined,
+    ...gitCommands(workingFolder),
+    ...Object.fromEntries(
+      tabs
+        .slice(0, 9)
+        .map(({ path }, place) => [`project.switch${place + 1}`, () => props.onSelectTab(path)]),
+    ),
+  });
+
+  const panelFolders = useOpenFolders(
+    workingFolder,
+    tabs.map(({ path }) => path),
+  );
+  const isFilesShown = overlay === 'files' || (isCompact && shownPlace === 'files');
+  const isReviewShown = overlay === 'review' || (isCompact && shownPlace === 'git');
+  const closeView = () => (isCompact ? pickTab('chat') : setOverlay(undefined));
+
+  return (
+    <div className="workspace">
+      <WorkspaceBar
+        {...{ surface, isCompact, isDrawerOpen, isPanelShown, canSearch }}
+        isSidebarOpen={isCompact ? isDrawerOpen : isSidebarOpen}
+        projectPath={activePath}
+        projectName={tabs.find(({ path }) => path === activePath)?.name}
+        assistantOpen={assistantOpen}
+        onToggleSidebar={toggleSidebar}
+        onToggleAssistant={onToggleAssistant}
+        onToggleMemory={toggleMemory}
+        onTogglePanel={togglePanel}
+        onOpenProjects={() => setSheetOpen(true)}
+      />
+      <div>
+        <DaemonVersionBanner />
+      </div>
+      <WorkspaceFrame
+        isSidebarOpen={isCompact ? isDrawerOpen : isSidebarOpen}
+        isPanelOpen={isPanelShown}
+        compactPlace={isCompact ? shownPlace : undefined}
+        onCloseDrawer={() => setDrawerOpen(false)}
+        sidebar={
+          <WorkspaceSidebar
+            {...{ surface, shells, questions, finishedUnseen }}
+            setSurface={setSurface}
+            actions={{ ...actions, show: showShell }}
+            onSearch={() => setSearching(true)}
+            canSearch={canSearch}
+            onNew={newShell}
+          />
+        }
+        main={
+          <>
+            {surface === 'chat' && <Empty icon="chat">{NO_CHATS}</Empty>}
+            {surface === 'memory' && <MemorySurface projectPath={activePath} />}
+            {isAgents && <HqScreen visible projects={tabs} />}
+            {hasSeenTerminals && (
+              <TerminalHost
+                {...{ actions, shells, isCompact, busyHint }}
+                visible={isTerminal && shownPlace === 'work'}
+              />
+            )}
+          </>
+        }
+        panel={panelFolders.map((cwd) => {
+          const isCurrent = cwd === workingFolder;
+          return (
+            <div key={cwd} ref={isCurrent ? panel : undefined} hidden={!isCurrent}>
+              <SidePanel
+                cwd={cwd}
+                active={isCurrent && isPanelShown && !overlay}
+                claims={isCurrent && !isAgents}
+                filesElsewhere={isFilesShown}
+                onOpen={openPanel}
+                onClose={closePanel}
+                onExpandReview={() => setOverlay('review')}
+                onExpandFiles={() => setOverlay('files')}
+              />
+            </div>
+          );
+        })}
+        assistant={
+          assistantOpen &&
+          !isCompact && <AssistantPanel projectPath={activePath} onClose={onToggleAssistant} />
+        }
+        assistantSide={settings?.assistantPanelPosition === 'left' ? 'left' : 'right'}
+      />
+      {isReviewShown && !isAgents && (
+        <div className="workspace-layer" data-above-tabs={isCompact || undefined}>
+          <ReviewFullscreen
+            key={workingFolder}
+            cwd={workingFolder}
+            compact={isCompact}
+            onClose={closeView}
+            onOpenFile={(path) => {
+              openPanel();
+              openFileInEditor(path);
+            }}
+            onOpenMerge={openMerge}
+          />
+        </div>
+      )}
+      {isFilesShown && !isAgents && (
+        <div className="workspace-layer" data-above-tabs={isCompact || undefined}>
+          <FilesFullscreen
+            key={workingFolder}
+            cwd={workingFolder}
+            compact={isCompact}
+            onClose={closeView}
+            onFileOpened={() => isCompact && setCompactPlace('files')}
+            onOpenMerge={(path) => {
+              setOverlay(undefined);
+              openMerge(path);
+            }}
+          />
+        </div>
+      )}
+      {isCompact && !(isDrawerOpen && shownPlace === 'work') && (
+        <MobileTabs current={currentTab} onPick={pickTab} isAsking={questions.size > 0} />
+      )}
+      {isSheetOpen && (
+        <MobileProjectSheet
+          {...{ tabs, activePath }}
+          onPick={props.onSelectTab}
+          onCloseTab={props.onCloseTab}
+          onOpenAnother={onOpenLauncher}
+          onDismiss={() => setSheetOpen(false)}
+        />
+      )}
+      {isSearching && (
+        <ShellSearchPalette
+          sessions={shells.sessions}
+          cwd={activePath}
+          busyIds={shells.busyIds}
+          aliveIds={shells.aliveIds}
+          onSelect={showShell}
+          onClose={() => setSearching(false)}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Whether the last press or focus of the person was inside. */
+function useLastUseInside(area: { readonly current: HTMLElement | null }): () => boolean {
+  const isInside = useRef(false);
+  useEffect(() => {
+    const listening = new AbortController();
+    const follow = ({ target }: Event) => {
+      isInside.current = target instanceof Node && Boolean(area.current?.contains(target));
+    };
+    for (const kind of ['pointerdown', 'focusin'])
+      window.addEventListener(kind, follow, { capture: true, signal: listening.signal });
+    return () => listening.abort();
+  }, [area]);
+  return () => isInside.current;
+}
+
+/** Fingers need larger rows and buttons, on the whole page. */
+function useTouchSizes(isOn: boolean): void {
+  useEffect(() => {
+    if (!isOn) return;
+    document.documentElement.dataset.touch = '';
+    return () => {
+      delete document.documentElement.dataset.touch;
+    };
+  }, [isOn]);
+}
+
+/**
+ * The folders that were worked in and are still open. Each keeps its side panel, with the editors and what was typed
+ * into them, while the person is in another project.
+ */
+function useOpenFolders(current: string, openPaths: readonly string[]): readonly string[] {
+  const [folders, setFolders] = useState<readonly string[]>([current]);
+  const isIn = (folder: string) => folder === current || openPaths.includes(folder);
+  const next = folders.includes(current)
+    ? folders.filter(isIn)
+    : [...folders.filter(isIn), current];
+  if (next.length === folders.length && next.every((folder) => folders.includes(folder)))
+    return folders;
+  setFolders(next);
+  return next;
+}

@@ -1,0 +1,124 @@
+import { dispatchAppCommand } from '../app/commandBus';
+import { Button } from '../app/controls/Button';
+import { Icon } from '../app/controls/Icon';
+import { IconButton } from '../app/controls/IconButton';
+import { TopBarEnd, TopBarStart } from '../app/topbar/slots';
+import { AppModeSwitch } from './AppModeSwitch';
+import { place } from './places';
+import { surfaceHasNoSearch, type WorkspaceSurface } from './surfaces';
+import './WorkspaceBar.css';
+
+const PresenceChip = place('PresenceChip');
+const UpdateChip = place('UpdateChip');
+const RunProjectButton = place<{ projectPath: string }>('RunProjectButton');
+
+interface WorkspaceBarProps {
+  surface: WorkspaceSurface;
+  isCompact: boolean;
+  isSidebarOpen: boolean;
+  isPanelShown: boolean;
+  assistantOpen: boolean;
+  projectPath: string;
+  projectName: string | undefined;
+  canSearch: boolean;
+  onToggleSidebar: () => void;
+  onToggleAssistant: () => void;
+  onToggleMemory: () => void;
+  onTogglePanel: () => void;
+  onOpenProjects: () => void;
+}
+
+/** What the workspace puts into the window's top bar, before and after the projects. */
+export function WorkspaceBar(props: WorkspaceBarProps) {
+  const { surface, isCompact, isSidebarOpen, isPanelShown, assistantOpen, projectPath } = props;
+  const search = !surfaceHasNoSearch(surface) && (
+    <IconButton
+      icon="search"
+      label="Go to file, shell or chat"
+      keys="⌘P"
+      unavailable={!props.canSearch && 'There is nothing to search here yet'}
+      onClick={() => dispatchAppCommand('surface.search')}
+    />
+  );
+  const palette = (
+    <IconButton
+      icon="command"
+      label="Command palette"
+      keys="⇧⌘P"
+      onClick={() => dispatchAppCommand('project.commandPalette')}
+    />
+  );
+  if (isCompact)
+    return (
+      <>
+        <TopBarStart>
+          <IconButton
+            icon="sidebar"
+            label={surface === 'terminal' ? 'Shells' : 'Chats'}
+            pressed={isSidebarOpen}
+            onClick={props.onToggleSidebar}
+          />
+          {surface === 'agents' ? (
+            <b className="workspace-place">Agents</b>
+          ) : (
+            <Button
+              kind="quiet"
+              className="workspace-place"
+              aria-haspopup="dialog"
+              onClick={props.onOpenProjects}
+            >
+              <span className="cut">{props.projectName || 'Projects'}</span>
+              <Icon name="down" />
+            </Button>
+          )}
+        </TopBarStart>
+        <TopBarEnd>
+          {search}
+          {palette}
+        </TopBarEnd>
+      </>
+    );
+  return (
+    <>
+      <TopBarStart>
+        <IconButton
+          icon="sidebar"
+          label={isSidebarOpen ? 'Hide sidebar' : 'Show sidebar'}
+          keys="⌘B"
+          pressed={isSidebarOpen}
+          onClick={props.onToggleSidebar}
+        />
+        <AppModeSwitch />
+      </TopBarStart>
+      <TopBarEnd>
+        <PresenceChip />
+        <UpdateChip />
+        <RunProjectButton projectPath={projectPath} />
+        {search}
+        {palette}
+        <IconButton
+          icon="star"
+          label={assistantOpen ? 'Hide assistant' : 'Assistant'}
+          keys="⇧⌘A"
+          pressed={assistantOpen}
+          onClick={props.onToggleAssistant}
+        />
+        <IconButton
+          icon="memory"
+          label={surface === 'memory' ? 'Back to work' : 'Memory'}
+          keys="⇧⌘M"
+          pressed={surface === 'memory'}
+          onClick={props.onToggleMemory}
+        />
+        <IconButton
+          icon="panel"
+          label={isPanelShown ? 'Hide side panel' : 'Show side panel'}
+          keys="⇧⌘B"
+          pressed={isPanelShown}
+          unavailable={surface === 'agents' && 'The company has no side panel yet'}
+          onClick={props.onTogglePanel}
+        />
+      </TopBarEnd>
+    </>
+  );
+}

@@ -1,0 +1,46 @@
+import { MobileTerminalKeys } from '../compact/MobileTerminalKeys';
+import { useShellLayout } from './shellLayouts';
+import { TerminalSurface } from './TerminalSurface';
+import type { ShellActions, Shells } from './useShellSurface';
+import './TerminalHost.css';
+
+interface TerminalHostProps {
+  actions: ShellActions;
+  shells: Shells;
+  visible: boolean;
+  isCompact: boolean;
+  /** The title of a busy shell that somebody wants to close. */
+  busyHint: string | undefined;
+}
+
+/** The terminals of a project. They come with the first look at them, and stay in the page from then on. */
+export function TerminalHost({ actions, shells, visible, isCompact, busyHint }: TerminalHostProps) {
+  const { projectPath } = actions;
+  const layout = useShellLayout(projectPath);
+  return (
+    <div className="terminal-host" hidden={!visible}>
+      <TerminalSurface
+        cwd={projectPath}
+        sessions={shells.sessions}
+        activeId={shells.activeId}
+        {...{ layout, visible }}
+        onSelect={actions.show}
+        onSplit={actions.split}
+        onClosePane={actions.closePane}
+        onResize={actions.resize}
+        onDrop={actions.drop}
+        onExit={actions.forget}
+        onRename={actions.rename}
+        onCreate={() => actions.create()}
+      />
+      {busyHint && (
+        <p className="terminal-busy float" role="status">
+          {busyHint} is running something. Press ⌘W again to end it.
+        </p>
+      )}
+      {isCompact && visible && shells.sessions.length > 0 && (
+        <MobileTerminalKeys terminalId={shells.activeId ?? undefined} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,232 @@
+import { type DragEvent, memo, useCallback, useEffectEvent, useMemo, useState } from 'react';
+import { useCommandHandlers } from '../../app/commandBus';
+import { Button } from '../../app/controls/Button';
+import { Empty } from '../../app/controls/Empty';
+import { showToast } from '../../app/controls/Toasts';
+import { useMenuContext } from '../../app/menuState';
+import { terminalContextPrompt } from '../../app/terminalContext';
+import { pasteIntoTerminal, TERMINAL_REF_MIME, takeTerminalRef } from '../../app/terminalRefs';
+import { PaneBoundary } from '../PaneBoundary';
+import { RenameField } from '../RenameField';
+import type { PaneDirection, PaneLayout } from '../splits/paneLayout';
+import { type SplitItem, SplitPanes, type SplitPanesProps } from '../splits/SplitPanes';
+import { useSplitDrops } from '../splits/useSplitDrops';
+import { useSplitKeys } from '../splits/useSplitKeys';
+import { useSplitView } from '../splits/useSplitView';
+import { LazyTerminalPane } from '../terminal/LazyTerminalPane';
+import type { TerminalSession } from '../terminal/shellList';
+import { NEW_ITEM_DRAG_ID, TERMINAL_DRAG_MIME } from './shellDrags';
+
+interface ShellItem extends SplitItem {
+  readonly cwd: string;
+}
+interface TerminalSurfaceProps
+  extends Pick<SplitPanesProps<ShellItem>, 'onSelect' | 'onSplit' | 'onClosePane' | 'onResize'> {
+  cwd: string;
+  sessions: readonly TerminalSession[];
+  activeId: string | null;
+  layout: PaneLayout | undefined;
+  /** Hidden it stays in the page, so that its shells keep their screens. */
+  visible: boolean;
+  /** Without a dragged id it is a new shell; without a target it fell beside the panes, without a direction in the middle. */
+  onDrop: (dragged?: string, target?: string, direction?: PaneDirection) => void;
+  onExit: (id: string) => void;
+  onRename: (id: string, title: string) => void;
+  onCreate: () => void;
+}
+
+/** The shells of a project, tiled. It holds no list and no layout: whatever a person wants goes to the owner. */
+export function TerminalSurface(props: TerminalSurfaceProps) {
+  const { cwd, sessions, layout, visible, onSelect, onSplit, onClosePane, onDrop, onCreate } =
+    props;
+  const activeId = props.activeId ?? undefined;
+  const [renamingId, setRenamingId] = useState<string>();
+  const [headerUnderDrag, setHeaderUnderDrag] = useState<string>();
+
+  const items = useMemo(
+    () =>
+      sessions.map(({ id, title, cwd: folder }) => ({
+        id,
+        title,
+        cwd: folder || cwd,
+        hint: `${folder || cwd}\nDouble-click to rename`,
+      })),
+    [sessions, cwd],
+  );
+  const itemIds = useMemo(() => items.map(({ id }) => id), [items]);
+  const view = useSplitView({ layout, activeId, itemIds, onSelect });
+  const drops = useSplitDrops({
+    shown: view.shown,
+    dragType: TERMINAL_DRAG_MIME,
+    onDrop: (id, target, direction) =>
+      onDrop(id === NEW_ITEM_DRAG_ID ? undefined : id, target, direction),
+  });
+  useSplitKeys({ view, visible, activeId, onSplit, onClosePane, onCreate });
+  useMenuContext({ hasActiveTerminal: visible && activeId !== undefined });
+  useCommandHandlers(
+    visible
+      ? commandsFor(activeId, {
+          split: (direction) =>
+            activeId === undefined ? onCreate() : onSplit(activeId, direction),
+          close: onClosePane,
+          zoom: view.toggleFill,
+          move: view.move,
+        })
+      : {},
+  );
+
+  const onExit = useEffectEvent(props.onExit);
+  const exit = useCallback((id: string) => onExit(id), []);
+
+  /** Another terminal on a header: the shell there gets to read what it shows. */
+  function headerDrags({ id }: ShellItem) {
+    const isPaneDrag = ({ dataTransfer: { types } }: DragEvent) =>
+      types.includes(TERMINAL_DRAG_MIME) && types.includes(TERMINAL_REF_MIME);
+    const isTerminal = ({ dataTransfer: { types } }: DragEvent) =>
+      types.includes(TERMINAL_DRAG_MIME) || types.includes(TERMINAL_REF_MIME);
+    return {
+      'data-drop': headerUnderDrag === id || undefined,
+      onDragOver(event: DragEvent) {
+        if (!isTerminal(event) || drops.draggedId === id) return;
+        event.preventDefault();
+        event.stopPropagation();
+        const isPane = isPaneDrag(event);
+        event.dataTransfer.dropEffect = isPane ? 'move' : 'copy';
+        drops.previewWhole(isPane ? id : undefined);
+        setHeaderUnderDrag(isPane ? undefined : id);
+      },
+      onDragLeave: () => setHeaderUnderDrag(undefined),
+      onDrop(event: DragEvent) {
+        setHeaderUnderDrag(undefined);
+        if (!isTerminal(event) || drops.draggedId === id) return;
+        const dragged =
+          event.dataTransfer.getData(TERMINAL_DRAG_MIME) ||
+          refIdOf(event.dataTransfer.getData(TERMINAL_REF_MIME));
+        if (!dragged || dragged === id || dragged === NEW_ITEM_DRAG_ID) return;
+        event.preventDefault();
+        event.stopPropagation();
+        const isPane = isPaneDrag(event);
+        drops.end();
+        if (isPane) return onDrop(dragged, id);
+        const context = takeTerminalRef(dragged);
+        if (context && !pasteIntoTerminal(id, terminalContextPrompt(context)))
+          showToast({
+            tone: 'warn',
+            text: 'Nothing was pasted: the program in this terminal would run each line as a command.',
+          });
+        onSelect(id);
+      },
+    };
+  }
+
+  return (
+    <SplitPanes
+      {...{ view, drops, items, activeId, onSelect, onSplit, onClosePane }}
+      onResize={props.onResize}
+      closeHint="Take out of the split, leave the shell running"
+      headerProps={(item) => ({
+        ...headerDrags(item),
+        draggable: renamingId !== item.id,
+        onDragStart: ({ dataTransfer }) =>
+          dataTransfer.setData(
+            TERMINAL_REF_MIME,
+            JSON.stringify({ id: item.id, title: item.title }),
+          ),
+      })}
+      renderTitle={({ id, title, hint }) =>
+        renamingId === id ? (
+          <RenameField
+            label={`Rename ${title}`}
+            value={title}
+            onSave={(text) => props.onRename(id, text)}
+            onEnd={() => setRenamingId(undefined)}
+          />
+        ) : (
+          // biome-ignore lint/a11y/noStaticElementInteractions: the row of the list renames from the keyboard
+          <span
+            className="split-pane-title cut"
+            title={hint}
+            onDoubleClick={() => setRenamingId(id)}
+          >
+            {title}
+          </span>
+        )
+      }
+      renderPane={({ id, title, cwd: folder }, { active, placed }) => (
+        <ShellPane
+          {...{ id, title }}
+          cwd={folder}
+          active={visible && placed}
+          focused={active}
+          onExit={exit}
+        />
+      )}
+    >
+      {sessions.length > 0 ? (
+        <Empty>Nothing on screen. Pick a shell from the sidebar.</Empty>
+      ) : (
+        <Empty
+          action={
+            <Button kind="primary" icon="plus" onClick={onCreate}>
+              New shell
+            </Button>
+          }
+        >
+          No shells open in this project.
+        </Empty>
+      )}
+    </SplitPanes>
+  );
+}
+
+interface ShellPaneProps {
+  id: string;
+  title: string;
+  cwd: string;
+  active: boolean;
+  focused: boolean;
+  onExit: (id: string) => void;
+}
+
+/** Drawn anew only when something of its own changes, not with every step of a line that moves. */
+const ShellPane = memo(function ShellPane({ id, title, onExit, ...rest }: ShellPaneProps) {
+  const exit = useCallback(() => onExit(id), [id, onExit]);
+  return (
+    <PaneBoundary label={title}>
+      <LazyTerminalPane {...rest} id={id} title={title} keepAlive onExit={exit} />
+    </PaneBoundary>
+  );
+});
+
+interface SurfaceActions {
+  split: (direction: 'right' | 'down') => void;
+  close: (id: string) => void;
+  zoom: () => void;
+  move: (direction: PaneDirection) => void;
+}
+
+function commandsFor(activeId: string | undefined, { split, close, zoom, move }: SurfaceActions) {
+  const splits = {
+    'terminal.splitRight': () => split('right'),
+    'terminal.splitDown': () => split('down'),
+  };
+  if (activeId === undefined) return splits;
+  return {
+    ...splits,
+    'terminal.closePane': () => close(activeId),
+    'terminal.zoomPane': zoom,
+    'terminal.navigateLeft': () => move('left'),
+    'terminal.navigateRight': () => move('right'),
+    'terminal.navigateUp': () => move('up'),
+    'terminal.navigateDown': () => move('down'),
+  };
+}
+
+function refIdOf(data: string): string | undefined {
+  try {
+    const { id } = JSON.parse(data) as { id?: unknown };
+    return typeof id === 'string' ? id : undefined;
+  } catch {
+    return undefined; // a drag from elsewhere that only shares the name of the type
+  }
+}

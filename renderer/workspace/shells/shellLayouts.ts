@@ -1,0 +1,50 @@
+import { useMemo, useSyncExternalStore } from 'react';
+import { readStorage, writeStorage } from '../../app/storage';
+import { createStore } from '../../app/store';
+import { isPaneLayout, type PaneLayout, paneIds } from '../splits/paneLayout';
+
+type Layout = PaneLayout | undefined;
+
+const keyOf = (projectPath: string) => `brenvik-terminal-layout:${projectPath}`;
+
+export function readStoredTerminalLayout(projectPath: string): Layout {
+  try {
+    const stored: unknown = JSON.parse(readStorage(keyOf(projectPath)) ?? 'null');
+    return isPaneLayout(stored) ? stored : undefined;
+  } catch {
+    return undefined; // the surface starts empty, and the shells are all in the list
+  }
+}
+
+/**
+ * By project, the shells on the terminal surface. It stands outside React: a line that moves between two panes
+ * changes it with every frame, and only the surface has to follow that.
+ */
+const layouts = createStore<ReadonlyMap<string, Layout>>(new Map());
+const loaded = new Map<string, Layout>();
+
+export function shellLayout(projectPath: string): Layout {
+  const held = layouts.snapshot();
+  if (held.has(projectPath)) return held.get(projectPath);
+  if (!loaded.has(projectPath)) loaded.set(projectPath, readStoredTerminalLayout(projectPath));
+  return loaded.get(projectPath);
+}
+
+export function changeShellLayout(projectPath: string, change: (layout: Layout) => Layout): void {
+  const before = shellLayout(projectPath);
+  const next = change(before);
+  if (next === before) return;
+  writeStorage(keyOf(projectPath), next && JSON.stringify(next));
+  layouts.set(new Map(layouts.snapshot()).set(projectPath, next));
+}
+
+export const useShellLayout = (projectPath: string): Layout =>
+  useSyncExternalStore(layouts.subscribe, () => shellLayout(projectPath));
+
+/** Changes only when a shell comes or goes, not with the sizes. */
+export function useLaidOutShells(projectPath: string): readonly string[] {
+  const text = useSyncExternalStore(layouts.subscribe, () =>
+    JSON.stringify(paneIds(shellLayout(projectPath))),
+  );
+  return useMemo(() => JSON.parse(text) as string[], [text]);
+}

@@ -1,0 +1,323 @@
+import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { bridge } from '../../app/bridge';
+import { useCommandHandlers } from '../../app/commandBus';
+import { Confirm } from '../../app/controls/Confirm';
+import { FileIcon } from '../../app/controls/FileIcon';
+import { Icon } from '../../app/controls/Icon';
+import { IconButton } from '../../app/controls/IconButton';
+import { Menu } from '../../app/controls/Menu';
+import { Splitter } from '../../app/controls/Splitter';
+import { Tabs } from '../../app/controls/Tabs';
+import { useMenuContext } from '../../app/menuState';
+import { readStorage, writeStorage } from '../../app/storage';
+import { TERMINAL_REF_MIME } from '../../app/terminalRefs';
+import { useBridgeEvent } from '../../app/useBridgeEvent';
+import { raiseEvent, useWindowEvent } from '../../app/windowEvents';
+import { PaneBoundary } from '../PaneBoundary';
+import {
+  clampFilesColumnWidth,
+  FILES_COLUMN_DEFAULT_WIDTH,
+  FILES_COLUMN_MAX_WIDTH,
+  FILES_COLUMN_MIN_WIDTH,
+  filesColumnWidth,
+  storedFilesColumnWidth,
+} from './filesColumn';
+import { CommitBox, FileTree, PanelPage, type ReviewFocus, type SearchHit } from './panelPages';
+import {
+  BROWSER_TAB,
+  closePanelBrowser,
+  closePanelTab,
+  deletePanelFiles,
+  fileTab,
+  loadPanelTabs,
+  mergeTab,
+  openPanelTab,
+  openPanelTerminal,
+  type PanelTab,
+  PULL_REQUESTS_TAB,
+  panelTabTitle,
+  REVIEW_TAB,
+  renamePanelFiles,
+  SEARCH_TAB,
+  savePanelTabs,
+  subagentTab,
+} from './panelTabs';
+import './SidePanel.css';
+
+const FILES_KEY = 'brenvik-panel-files';
+const FILES_WIDTH_KEY = 'brenvik-panel-files-width';
+
+interface SidePanelProps {
+  /** Another folder gets another panel: its tabs are read once. */
+  cwd: string;
+  /** It is on screen, and its project is the one in front. */
+  active: boolean;
+  /** Somebody wants to see something in it. */
+  onOpen: () => void;
+  /** The last tab was closed. */
+  onClose: () => void;
+  onExpandReview?: () => void;
+  onExpandFiles?: () => void;
+  /** Files open in another view meanwhile. */
+  filesElsewhere?: boolean;
+  /** It answers the commands and wishes of the window. */
+  claims?: boolean;
+}
+
+/** The column of tabs beside the work: changes, search, shells, files. */
+export function SidePanel({
+  cwd,
+  active,
+  onOpen,
+  onClose,
+  onExpandReview,
+  onExpandFiles,
+  filesElsewhere = false,
+  claims = true,
+}: SidePanelProps) {
+  const [state, setState] = useState(() => loadPanelTabs(cwd));
+  const [unsavedIds, setUnsavedIds] = useState<ReadonlySet<string>>(new Set());
+  const [reviewFocus, setReviewFocus] = useState<ReviewFocus>();
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  const [isCommitOpen, setCommitOpen] = useState(false);
+  const [askedId, setAskedId] = useState<string>();
+  const { tabs } = state;
+  const activeTab = tabs.find(({ id }) => id === state.activeId) ?? tabs[0];
+
+  useEffect(() => savePanelTabs(cwd, state), [cwd, state]);
+
+  const show = (tab: PanelTab) => setState((now) => openPanelTab(now, tab));
+  const openMerge = (path: string) => show(mergeTab(path));
+  const openFile = (path: string) => show(fileTab(path));
+  const openHit = ({ path, ...place }: SearchHit) => {
+    raiseEvent('brenvik:editor-reveal', { path, ...place });
+    openFile(path);
+  };
+  const newTerminal = () => setState((now) => openPanelTerminal(now));
+  const markUnsaved = (id: string, isUnsaved: boolean) =>
+    setUnsavedIds((now) => {
+      if (now.has(id) === isUnsaved) return now;
+      return new Set(isUnsaved ? [...now, id] : [...now].filter((other) => other !== id));
+    });
+
+  function close(id: string) {
+    const tab = tabs.find((open) => open.id === id);
+    if (tab?.kind === 'browser') bridge.browser?.control?.('close').catch(() => undefined);
+    if (tab?.kind === 'terminal') bridge.terminal?.kill?.(id).catch(() => undefined);
+    markUnsaved(id, false);
+    if (tabs.length === 1) onClose();
+    setState((now) => closePanelTab(now, id));
+  }
+  const askToClose = (id: string) => (unsavedIds.has(id) ? setAskedId(id) : close(id));
+
+  /** On somebody else's wish the panel first has to come to the screen. */
+  const bring = (open: () => void) => () => {
+    onOpen();
+    open();
+  };
+  const files = useFilesColumn();
+  useCommandHandlers(
+    claims
+      ? {
+          'panel.search': bring(() => show(SEARCH_TAB)),
+          'panel.files': bring(files.toggle),
+          'panel.review': bring(() => show(REVIEW_TAB)),
+          'panel.terminal': bring(newTerminal),
+          'file.open': filesElsewhere
+            ? undefined
+            : (path) => typeof path === 'string' && bring(() => openFile(path))(),
+        }
+      : {},
+  );
+  const hasEditor = tabs.some(({ kind }) => kind === 'file' || kind === 'merge');
+  useMenuContext(claims ? { hasEditorTab: hasEditor } : {});
+
+  const wish = (open: () => void) => claims && bring(open)();
+  useWindowEvent('brenvik:file-open', ({ path }) => wish(() => openFile(path)));
+  useWindowEvent('brenvik:subagent-open', ({ callId, label }) =>
+    wish(() => show(subagentTab(callId, label))),
+  );
+  useWindowEvent('brenvik:review-file', ({ path }) =>
+    wish(() => {
+      show(REVIEW_TAB);
+      setReviewFocus({ path, at: Date.now() });
+    }),
+  );
+  useBridgeEvent(bridge.browser?.onOpened, () => wish(() => show(BROWSER_TAB)));
+  useBridgeEvent(bridge.browser?.onClosed, () => claims && setState(closePanelBrowser));
+  useWindowEvent('brenvik:panel-close-tab', (_request, take) => {
+    if (!active || !activeTab) return;
+    take();
+    askToClose(activeTab.id);
+  });
+
+  const askedTab = tabs.find(({ id }) => id === askedId);
+  return (
+    <>
+      <div className="side-panel-bar">
+        <Tabs
+          label="Side panel"
+          tabs={tabs.map((tab) => ({
+            id: tab.id,
+            title: panelTabTitle(tab),
+            tip: tipOf(tab),
+            lead: leadOf(tab),
+            unsaved: unsavedIds.has(tab.id),
+            box: tab.kind === 'terminal' ? terminalDrag(tab) : {},
+          }))}
+          selected={activeTab?.id}
+          onSelect={(id) => setState((now) => ({ ...now, activeId: id }))}
+          onClose={askToClose}
+        />
+        <Menu
+          trigger={<IconButton icon="plus" label="New tab" small />}
+          onOpenChange={setMenuOpen}
+          items={[
+            { label: 'Search', icon: 'search', keys: '⇧⌘F', onSelect: () => show(SEARCH_TAB) },
+            { label: 'Review', icon: 'commit', keys: '⇧⌘R', onSelect: () => show(REVIEW_TAB) },
+            { label: 'Pull requests', icon: 'pull', onSelect: () => show(PULL_REQUESTS_TAB) },
+            { label: 'Terminal', icon: 'terminal', keys: '⇧⌘T', onSelect: newTerminal },
+            { label: 'Browser', icon: 'globe', onSelect: () => show(BROWSER_TAB) },
+            { label: 'Files', icon: 'folder', keys: '⇧⌘E', onSelect: files.show },
+          ]}
+        />
+        <span className="side-panel-gap" />
+        <IconButton
+          icon="search"
+          label="Search in files"
+          keys="⇧⌘F"
+          small
+          pressed={activeTab?.kind === 'search'}
+          onClick={() => show(SEARCH_TAB)}
+        />
+        <IconButton
+          icon="folder"
+          label={files.isShown ? 'Hide files' : 'Show files'}
+          keys="⇧⌘E"
+          small
+          pressed={files.isShown}
+          onClick={files.toggle}
+        />
+        <CommitBox cwd={cwd} active={active} onPopoverChange={setCommitOpen} />
+      </div>
+      <div className="side-panel-body" ref={files.body}>
+        <div className="side-panel-pages">
+          {tabs.map((tab) => (
+            <div
+              key={tab.id}
+              className="side-panel-page"
+              role="tabpanel"
+              aria-label={panelTabTitle(tab)}
+              hidden={tab !== activeTab}
+            >
+              <PaneBoundary label={panelTabTitle(tab)}>
+                <PanelPage
+                  {...{ tab, cwd, reviewFocus, openFile, openMerge, openHit, onExpandReview }}
+                  active={active && tab === activeTab}
+                  isCovered={isMenuOpen || isCommitOpen}
+                  onClose={() => askToClose(tab.id)}
+                  onDirtyChange={(isDirty) => markUnsaved(tab.id, isDirty)}
+                />
+              </PaneBoundary>
+            </div>
+          ))}
+        </div>
+        {files.isShown && (
+          <>
+            <Splitter
+              label="Resize files"
+              after
+              value={files.width}
+              min={Math.min(FILES_COLUMN_MIN_WIDTH, files.width)}
+              max={FILES_COLUMN_MAX_WIDTH}
+              initial={FILES_COLUMN_DEFAULT_WIDTH}
+              onChange={files.resize}
+            />
+            <div className="side-panel-files" style={{ width: files.width }}>
+              <PaneBoundary label="Files">
+                <FileTree
+                  {...{ cwd, active }}
+                  onOpenFile={openFile}
+                  openPath={activeTab?.kind === 'file' ? activeTab.path : undefined}
+                  onPathChanged={(oldPath, newPath) => {
+                    const renamed = renamePanelFiles(state, oldPath, newPath);
+                    setState(renamed.state);
+                    setUnsavedIds(
+                      (now) => new Set([...now].map((id) => renamed.ids.get(id) ?? id)),
+                    );
+                  }}
+                  onPathDeleted={(path) => setState((now) => deletePanelFiles(now, path))}
+                  onExpand={onExpandFiles}
+                />
+              </PaneBoundary>
+            </div>
+          </>
+        )}
+      </div>
+      <Confirm
+        open={askedTab !== undefined}
+        danger
+        title={`Close ${askedTab ? panelTabTitle(askedTab) : 'the file'} without saving?`}
+        action="Discard changes"
+        onConfirm={() => {
+          if (askedId) close(askedId);
+          setAskedId(undefined);
+        }}
+        onCancel={() => setAskedId(undefined)}
+      >
+        What you changed since the last save is lost.
+      </Confirm>
+    </>
+  );
+}
+
+function tipOf(tab: PanelTab): string {
+  if (tab.kind === 'merge') return `Resolve ${tab.path}`;
+  return tab.kind === 'file' ? tab.path : panelTabTitle(tab);
+}
+function leadOf(tab: PanelTab) {
+  if (tab.kind === 'merge') return <Icon name="branch" />;
+  return tab.kind === 'file' && <FileIcon name={panelTabTitle(tab)} />;
+}
+
+/** A shell of the panel can be handed to a chat or to another shell. */
+const terminalDrag = ({ id, label }: { id: string; label: string }) => ({
+  draggable: true,
+  onDragStart: ({ dataTransfer }: DragEvent) => {
+    dataTransfer.setData(TERMINAL_REF_MIME, JSON.stringify({ id, title: label }));
+    dataTransfer.effectAllowed = 'copy';
+  },
+});
+
+/** The tree at the right edge: whether it is there, and how wide it may be. */
+function useFilesColumn() {
+  const body = useRef<HTMLDivElement>(null);
+  const [bodyWidth, setBodyWidth] = useState<number>();
+  const [isShown, setShown] = useState(() => readStorage(FILES_KEY) === '1');
+  const [wanted, setWanted] = useState(() => storedFilesColumnWidth(readStorage(FILES_WIDTH_KEY)));
+
+  useEffect(() => {
+    const element = body.current;
+    if (!isShown || !element) return;
+    const observer = new ResizeObserver(() => setBodyWidth(element.clientWidth || undefined));
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [isShown]);
+
+  function change(next: boolean) {
+    setShown(next);
+    writeStorage(FILES_KEY, next ? '1' : '0');
+  }
+  return {
+    body,
+    isShown,
+    width: filesColumnWidth(wanted, bodyWidth),
+    show: () => change(true),
+    toggle: () => change(!isShown),
+    resize(width: number) {
+      const next = clampFilesColumnWidth(width);
+      setWanted(next);
+      writeStorage(FILES_WIDTH_KEY, String(next));
+    },
+  };
+}

@@ -1,0 +1,188 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { Button } from '../../app/controls/Button';
+import type { IconName } from '../../app/controls/Icon';
+import { Tooltip } from '../../app/controls/Tooltip';
+import { setDragGhost } from './dragGhost';
+import { PaneDividerLine, type ResizeHandler } from './PaneDividerLine';
+import type { PaneRect } from './paneLayout';
+import { toPercent } from './toPercent';
+import type { SplitDrops } from './useSplitDrops';
+import type { SplitView } from './useSplitView';
+import './SplitPanes.css';
+
+export interface SplitItem {
+  readonly id: string;
+  readonly title: string;
+  /** The tooltip, when the title alone does not say enough. */
+  readonly hint?: string;
+}
+
+export interface SplitPanesProps<Item extends SplitItem> {
+  view: SplitView;
+  drops: SplitDrops;
+  items: readonly Item[];
+  activeId: string | undefined;
+  onSelect: (id: string) => void;
+  onSplit: (id: string, direction: 'right' | 'down') => void;
+  /** Only the pane goes; its item stays in the owner's list. */
+  onClosePane: (id: string) => void;
+  closeHint: string;
+  onResize: ResizeHandler;
+  renderPane: (item: Item, state: { active: boolean; placed: boolean }) => ReactNode;
+  /** In place of the plain title. */
+  renderTitle?: (item: Item) => ReactNode;
+  renderHeaderExtras?: (id: string) => ReactNode;
+  /** A drag or a drop that only this surface knows. */
+  headerProps?: (item: Item) => ComponentProps<'header'>;
+  /** What stands there without panes. */
+  children?: ReactNode;
+}
+
+/** Panes side by side and stacked, each with its header, and the lines between them. */
+export function SplitPanes<Item extends SplitItem>(props: SplitPanesProps<Item>) {
+  const { view, drops, items, onResize, children } = props;
+  const byId = new Map(items.map((item) => [item.id, item]));
+  return (
+    <div ref={drops.surface} className="split-surface" {...drops.surfaceProps}>
+      {view.shown.length === 0 && children}
+      {view.mountedIds.map((id) => {
+        const item = byId.get(id);
+        return item && <Pane key={id} {...props} item={item} place={view.placeOf.get(id)} />;
+      })}
+      {view.dividers.map((divider) => (
+        <PaneDividerLine
+          key={[...divider.path, divider.index].join('.')}
+          {...{ divider, onResize }}
+        />
+      ))}
+      {drops.preview && <div className="split-preview" style={boxOf(drops.preview)} />}
+    </div>
+  );
+}
+
+const boxOf = ({ x, y, w, h }: Omit<PaneRect, 'id'>) => ({
+  left: toPercent(x),
+  top: toPercent(y),
+  width: toPercent(w),
+  height: toPercent(h),
+});
+
+function Pane<Item extends SplitItem>(
+  props: SplitPanesProps<Item> & { item: Item; place: PaneRect | undefined },
+) {
+  const { view, drops, item, place, activeId, onSelect, renderPane } = props;
+  const isActive = item.id === activeId;
+  // Before the pane's own controls hear of it, so that they act on the chosen pane.
+  const select = () => {
+    if (!isActive) onSelect(item.id);
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a group of fields is something else
+    <div
+      role="group"
+      className="split-pane"
+      aria-label={`${item.title} pane`}
+      data-active={(isActive && view.isSplit) || undefined}
+      data-moving={drops.draggedId === item.id || undefined}
+      hidden={!place}
+      style={place && boxOf(place)}
+      onFocusCapture={select}
+      onPointerDownCapture={select}
+    >
+      {view.isSplit && <PaneHeader {...props} />}
+      <div className="split-pane-body">
+        {renderPane(item, { active: isActive, placed: Boolean(place) })}
+      </div>
+    </div>
+  );
+}
+
+function PaneHeader<Item extends SplitItem>({
+  view,
+  drops,
+  item,
+  closeHint,
+  onSplit,
+  onClosePane,
+  renderTitle,
+  renderHeaderExtras,
+  headerProps,
+}: SplitPanesProps<Item> & { item: Item }) {
+  const { id, title, hint } = item;
+  const own = headerProps?.(item);
+  const fill = view.isFilled ? 'Restore the split' : 'Fill the surface';
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: whatever a drag does here, the buttons and the keys do too
+    <header
+      draggable
+      {...own}
+      onDragStart={(event) => {
+        drops.startPaneDrag(event, id);
+        setDragGhost(event, title);
+        own?.onDragStart?.(event);
+      }}
+      onDragEnd={drops.end}
+    >
+      {renderTitle?.(item) ?? (
+        <span className="split-pane-title cut" title={hint ?? title}>
+          {title}
+        </span>
+      )}
+      {renderHeaderExtras?.(id)}
+      <span className="split-pane-tools">
+        <PaneTool
+          icon="fill"
+          name={fill}
+          keys="⇧⌘↵"
+          isPressed={view.isFilled}
+          onClick={view.toggleFill}
+        />
+        <PaneTool
+          icon="split-right"
+          name={`Split ${title} to the right`}
+          tip="Split right"
+          keys="⌘D"
+          onClick={() => onSplit(id, 'right')}
+        />
+        <PaneTool
+          icon="split-down"
+          name={`Split ${title} downward`}
+          tip="Split down"
+          keys="⇧⌘D"
+          onClick={() => onSplit(id, 'down')}
+        />
+        <PaneTool
+          icon="close"
+          name={`Close the ${title} pane`}
+          tip={closeHint}
+          keys="⇧⌘W"
+          onClick={() => onClosePane(id)}
+        />
+      </span>
+    </header>
+  );
+}
+
+interface PaneToolProps {
+  icon: IconName;
+  /** With the pane's title: there are as many such buttons as panes. */
+  name: string;
+  tip?: string;
+  keys: string;
+  isPressed?: boolean;
+  onClick: () => void;
+}
+
+const PaneTool = ({ icon, name, tip = name, keys, isPressed, onClick }: PaneToolProps) => (
+  <Tooltip label={tip} keys={keys}>
+    <Button
+      kind="quiet"
+      small
+      className="button-icon"
+      icon={icon}
+      aria-label={name}
+      aria-pressed={isPressed}
+      onClick={onClick}
+    />
+  </Tooltip>
+);

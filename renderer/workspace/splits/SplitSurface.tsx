@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+import type { PaneLayout } from './paneLayout';
+import { type SplitItem, SplitPanes, type SplitPanesProps } from './SplitPanes';
+import { type DropHandler, useSplitDrops } from './useSplitDrops';
+import { useSplitKeys } from './useSplitKeys';
+import { useSplitView } from './useSplitView';
+
+type FromPanes = Pick<
+  SplitPanesProps<SplitItem>,
+  'items' | 'activeId' | 'onSelect' | 'onSplit' | 'onClosePane' | 'onResize' | 'renderHeaderExtras'
+>;
+interface SplitSurfaceProps extends FromPanes {
+  layout: PaneLayout | undefined;
+  /** Of the drags of its items; others pass. */
+  dragType: string;
+  /** The keys work only while it is on screen. */
+  visible?: boolean;
+  emptyHint: ReactNode;
+  onDrop: DropHandler;
+  renderPane: (id: string, state: { active: boolean; placed: boolean }) => ReactNode;
+}
+
+/** Any items of an owner, tiled. Every change goes to the owner, who hands the new layout back. */
+export function SplitSurface({
+  layout,
+  dragType,
+  visible = true,
+  emptyHint,
+  onDrop,
+  renderPane,
+  ...rest
+}: SplitSurfaceProps) {
+  const { items, activeId, onSelect } = rest;
+  const view = useSplitView({ layout, activeId, itemIds: items.map(({ id }) => id), onSelect });
+  const drops = useSplitDrops({ shown: view.shown, dragType, onDrop });
+  useSplitKeys({ ...rest, view, visible });
+  return (
+    <SplitPanes
+      {...{ ...rest, view, drops }}
+      closeHint="Take out of the split — it stays in the list"
+      renderPane={({ id }, state) => renderPane(id, state)}
+    >
+      {emptyHint}
+    </SplitPanes>
+  );
+}

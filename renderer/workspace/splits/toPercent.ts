@@ -1,0 +1,1 @@
+export const toPercent = (fraction: number) => `${fraction * 100}%`;

@@ -1,0 +1,72 @@
+import { useMemo, useState } from 'react';
+import { wrapIndex } from '../../app/controls/arrows';
+import {
+  type PaneDirection,
+  type PaneLayout,
+  type PaneRect,
+  paneDividers,
+  paneInDirection,
+  paneRects,
+} from './paneLayout';
+
+interface SplitViewOptions {
+  readonly layout: PaneLayout | undefined;
+  readonly activeId: string | undefined;
+  /** All that may be shown in a pane, in the owner's order. */
+  readonly itemIds: readonly string[];
+  readonly onSelect: (id: string) => void;
+}
+
+/** What a split surface shows at the moment: all panes of the layout, or one of them over the whole surface. */
+export function useSplitView({ layout, activeId, itemIds, onSelect }: SplitViewOptions) {
+  const rects = useMemo(() => paneRects(layout), [layout]);
+  const dividers = useMemo(() => paneDividers(layout), [layout]);
+  const isSplit = rects.length > 1;
+
+  const [isFillWanted, setFillWanted] = useState(false);
+  if (isFillWanted && !isSplit) setFillWanted(false);
+  const filledId = isFillWanted && rects.some(({ id }) => id === activeId) ? activeId : undefined;
+
+  const shown = useMemo<readonly PaneRect[]>(
+    () => (filledId === undefined ? rects : [{ id: filledId, x: 0, y: 0, w: 1, h: 1 }]),
+    [rects, filledId],
+  );
+  const placeOf = useMemo(() => new Map(shown.map((rect) => [rect.id, rect])), [shown]);
+
+  return {
+    shown,
+    placeOf,
+    isSplit,
+    isFilled: filledId !== undefined,
+    dividers: filledId === undefined ? dividers : [],
+    mountedIds: useMounted(itemIds, placeOf),
+    toggleFill: () => setFillWanted((wanted) => !wanted),
+    /** A single pane has no neighbours: there the next item takes its place. */
+    move(direction: PaneDirection) {
+      if (activeId === undefined) return;
+      const neighbour = paneInDirection(shown, activeId, direction);
+      if (neighbour !== undefined) return onSelect(neighbour);
+      const place = itemIds.indexOf(activeId);
+      if (shown.length > 1 || place < 0 || itemIds.length < 2) return;
+      const step = direction === 'right' || direction === 'down' ? 1 : -1;
+      const next = itemIds[wrapIndex(place, step, itemIds.length)];
+      if (next !== undefined) onSelect(next);
+    },
+  };
+}
+export type SplitView = ReturnType<typeof useSplitView>;
+
+/**
+ * Whatever was on screen once stays in the page until its item goes: a terminal that comes back is there at once,
+ * with all that it printed.
+ */
+function useMounted(
+  itemIds: readonly string[],
+  placeOf: ReadonlyMap<string, PaneRect>,
+): readonly string[] {
+  const [mounted, setMounted] = useState<readonly string[]>([]);
+  const next = itemIds.filter((id) => placeOf.has(id) || mounted.includes(id));
+  const isSame = next.length === mounted.length && next.every((id, at) => id === mounted[at]);
+  if (!isSame) setMounted(next);
+  return isSame ? mounted : next;
+}

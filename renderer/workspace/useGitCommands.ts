@@ -1,0 +1,37 @@
+import type { GitResult } from '@brenvik/shared-types';
+import { useEffect, useState } from 'react';
+import { ask } from '../app/ask';
+import { bridge } from '../app/bridge';
+import type { CommandHandlers } from '../app/commandBus';
+import { showToast } from '../app/controls/Toasts';
+
+/** What went well shows in the list of changes; what did not is told. */
+async function run(call: Promise<GitResult> | undefined, text: string): Promise<void> {
+  const answer = await ask(call, text);
+  if (!answer.success) showToast({ tone: 'danger', text: answer.error || text });
+}
+
+/** Git, without opening the review. Remote and branch are those that the folder tracks. */
+export const gitCommands = (folder: string): CommandHandlers => ({
+  'git.stageAll': () => run(bridge.git?.stageAll?.(folder), 'Could not stage the changes.'),
+  'git.unstageAll': () => run(bridge.git?.unstageAll?.(folder), 'Could not unstage the changes.'),
+  'git.pull': () => run(bridge.git?.pull?.(folder), 'Could not pull.'),
+  'git.push': () => run(bridge.git?.push?.(folder), 'Could not push.'),
+  'git.fetch': () => run(bridge.git?.fetch?.(folder), 'Could not fetch.'),
+  'git.refresh': () => run(bridge.git?.status?.(folder), 'Could not read the changes.'),
+});
+
+export function useIsRepo(folder: string): boolean {
+  const [isRepo, setRepo] = useState(false);
+  useEffect(() => {
+    const visit = new AbortController();
+    void bridge.git
+      ?.isRepo?.(folder)
+      .then((answer) => {
+        if (!visit.signal.aborted) setRepo(Boolean(answer));
+      })
+      .catch(() => undefined); // the last answer stands
+    return () => visit.abort();
+  }, [folder]);
+  return isRepo;
+}
