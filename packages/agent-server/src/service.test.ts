@@ -150,7 +150,7 @@ test('when the app has quit, idle terminals and watches are dropped, and what is
     await window.ask('terminal:create', id, home, 80, 24);
     await run(window, id, 'echo $((6*7))', '42');
   }
-  await window.ask('terminal:write', 'busy', 'sleep 60\r');
+  await run(window, 'busy', 'sleep 60 & echo $((7*7))', '49');
   const control = await WireClient.control(service);
   await control.ask('term.pin', 'pinned', true);
   await control.ask('watcher.start', { projectPath: home, ignoredPatterns: [] });

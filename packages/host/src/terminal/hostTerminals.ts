@@ -46,7 +46,13 @@ export function pinTerminal(id: string, pinned: boolean): boolean {
 
 /** What the app leaves behind at its prompt when it quits; answers how many there were. */
 export function dropIdleTerminals(): number {
-  const idle = terminals?.idle() ?? [];
+  // A server started in the background leaves the shell at its prompt, and is still work.
+  const working = new Set(
+    listTerminals().flatMap(({ sessionId, hasShellChildren }) =>
+      hasShellChildren ? [sessionId] : [],
+    ),
+  );
+  const idle = (terminals?.idle() ?? []).filter(({ info }) => !working.has(info.id));
   for (const session of idle) session.end();
   return idle.length;
 }
