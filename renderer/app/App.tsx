@@ -1,4 +1,4 @@
-import { lazy, useState } from 'react';
+import { useState } from 'react';
 import { useAccount } from '../account/AccountProvider';
 import { NoticesBanner } from '../account/NoticesBanner';
 import { SignInScreen } from '../account/SignInScreen';
@@ -11,6 +11,7 @@ import { Notice } from './controls/Notice';
 import { runMenuAction } from './menu/menuActions';
 import { useMenuKeys } from './menu/menuKeys';
 import { useMenuContext } from './menuState';
+import { CommandPalette } from './palette/CommandPalette';
 import { addTab, closeTab, cycleTabs, openTab, reorderTabs, selectTab, tabOf } from './projectTabs';
 import { ScreenBoundary } from './ScreenBoundary';
 import { HqScreen, ProjectLauncher, ProjectWorkspace, SettingsWindow } from './screens';
@@ -25,10 +26,6 @@ import { useProjectTabs } from './useProjectTabs';
 import { openFileInEditor, useWindowEvent } from './windowEvents';
 import { useZoomVariable } from './zoom';
 import './App.css';
-
-const CommandPalette = lazy(() =>
-  import('./palette/CommandPalette').then((module) => ({ default: module.CommandPalette })),
-);
 
 const FILES_OPENED_AT_ONCE = 6;
 /** The project's editor is on the screen by then. */
@@ -50,12 +47,16 @@ export function App() {
 
   const select = (path: string) => change((now) => selectTab(now, path));
   const close = (path: string) => change((now) => closeTab(now, path));
-  const openLauncher = () => setLauncherOpen(true);
+  function openLauncher() {
+    setLauncherOpen(true);
+    setSettingsOpen(false);
+  }
   const toggleAssistant = () => setAssistantOpen((isOpen) => !isOpen);
   /** Whoever opens a project wants to see it. */
   function show(path: string, name?: string) {
     change((now) => openTab(now, tabOf(path, name)));
     setLauncherOpen(false);
+    setSettingsOpen(false);
     setAppMode('editor');
   }
   function showAgents() {
