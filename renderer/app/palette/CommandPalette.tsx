@@ -1,7 +1,9 @@
 import type { OpenProjectTab } from '@brenvik/shared-types';
+import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import { useMemo, useState } from 'react';
 import { dispatchAppCommand } from '../commandBus';
 import { QuickPick } from '../controls/QuickPick';
+import { formatShortcut } from '../shortcuts';
 import { openSettings } from '../windowEvents';
 import {
   commandCandidates,
@@ -24,6 +26,8 @@ export const PALETTE_GROUP_ORDER = [
   'Settings',
   'Open Projects',
 ];
+
+const FILES_KEYS = formatShortcut(DEFAULT_SHORTCUTS['surface.search']);
 
 interface CommandPaletteProps {
   /** The active project, which is not offered. */
@@ -53,6 +57,8 @@ export function CommandPalette({ projectPath, tabs, onSelectTab, onClose }: Comm
     [candidates, query],
   );
 
+  const found = `${rows.length} ${rows.length === 1 ? 'result' : 'results'}`;
+
   function select(id: string) {
     if (id.startsWith(PANE_ID_PREFIX)) openSettings(id.slice(PANE_ID_PREFIX.length));
     else if (id.startsWith(TAB_ID_PREFIX)) onSelectTab(id.slice(TAB_ID_PREFIX.length));
@@ -66,7 +72,7 @@ export function CommandPalette({ projectPath, tabs, onSelectTab, onClose }: Comm
       query={query}
       onQueryChange={setQuery}
       emptyLabel="Nothing matches"
-      countLabel={`${rows.length} ${rows.length === 1 ? 'result' : 'results'} · > commands  @ settings  ⌘P files`}
+      countLabel={`${found} · > commands  @ settings  ${FILES_KEYS} files`}
       onSelect={select}
       onClose={onClose}
     />

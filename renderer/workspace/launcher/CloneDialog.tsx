@@ -17,12 +17,18 @@ interface CloneDialogProps {
 export function CloneDialog({ isCloning, onCancel, onClone }: CloneDialogProps) {
   const formId = useId();
   const field = useRef<HTMLInputElement>(null);
+  const signInField = useRef<HTMLInputElement>(null);
   const [url, setUrl] = useState('');
   const [failed, setFailed] = useState<CloneOutcome>();
   const [username, setUsername] = useState('');
   const [token, setToken] = useState('');
   const signInHost = failed?.signInHost;
   const isReady = url.trim() && (!signInHost || (username.trim() && token));
+
+  // The field that was switched off while git ran has lost the focus.
+  useEffect(() => {
+    if (!isCloning && failed) (signInField.current ?? field.current)?.focus();
+  }, [isCloning, failed]);
 
   async function clone(event: FormEvent) {
     event.preventDefault();
@@ -80,6 +86,7 @@ export function CloneDialog({ isCloning, onCancel, onClone }: CloneDialogProps) 
         {signInHost && (
           <>
             <TextField
+              ref={signInField}
               label={`User name on ${signInHost}`}
               autoComplete="off"
               spellCheck={false}

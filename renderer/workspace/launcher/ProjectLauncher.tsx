@@ -1,4 +1,5 @@
 import type { SavedProject } from '@brenvik/shared-types';
+import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { useAccount } from '../../account/AccountProvider';
 import { bridge } from '../../app/bridge';
@@ -7,6 +8,7 @@ import { Empty } from '../../app/controls/Empty';
 import { Failure } from '../../app/controls/Failure';
 import { Keys } from '../../app/controls/Keys';
 import { SearchField } from '../../app/controls/SearchField';
+import { formatShortcut } from '../../app/shortcuts';
 import { isKnownMissing, refreshProjectMeta } from '../projects/projectMeta';
 import { dropProjectPreview } from '../projects/projectPreview';
 import { useProjects } from '../projects/useProjects';
@@ -87,6 +89,7 @@ export function ProjectLauncher({
   function openPicked(project: SavedProject | null) {
     if (project) onOpenProject(project);
   }
+  const openFolder = () => void saved.addProject().then(openPicked);
   function remove({ path }: SavedProject) {
     dropProjectPreview(path);
     void saved.removeProject(path);
@@ -144,7 +147,7 @@ export function ProjectLauncher({
           <SearchField
             label="Search projects"
             placeholder={`Search ${projects.length} ${projects.length === 1 ? 'project' : 'projects'}`}
-            keys="⌘K"
+            keys={formatShortcut('Mod+K')}
             value={query}
             onChange={search}
             type="text"
@@ -156,11 +159,7 @@ export function ProjectLauncher({
             autoComplete="off"
           />
           {canPick && (
-            <Button
-              icon="folder"
-              disabled={isPicking}
-              onClick={() => void saved.addProject().then(openPicked)}
-            >
+            <Button icon="folder" disabled={isPicking} onClick={openFolder}>
               Open folder
             </Button>
           )}
@@ -190,12 +189,21 @@ export function ProjectLauncher({
 
       {saved.phase === 'failed' ? (
         <Failure onRetry={saved.retry}>Brenvik could not read your projects.</Failure>
-      ) : rows.length === 0 ? (
-        <Empty icon={projects.length === 0 ? 'folder' : undefined}>
-          {projects.length === 0
-            ? 'No projects yet — open a folder to get started.'
-            : `No project matches “${query.trim()}”.`}
+      ) : projects.length === 0 ? (
+        <Empty
+          icon="folder"
+          action={
+            canPick && (
+              <Button kind="primary" disabled={isPicking} onClick={openFolder}>
+                Open folder
+              </Button>
+            )
+          }
+        >
+          No projects yet — open a folder to get started.
         </Empty>
+      ) : rows.length === 0 ? (
+        <Empty>No project matches “{query.trim()}”.</Empty>
       ) : (
         <ProjectList
           ref={list}
@@ -219,11 +227,13 @@ export function ProjectLauncher({
         />
       )}
 
-      <footer className="label">
+      <footer className="label" hidden={projects.length === 0}>
         <Hint keys="↑↓">move</Hint>
         <Hint keys="↵">open</Hint>
-        <Hint keys="⌘⌫">remove from list</Hint>
-        <Hint keys="⌘T">opens this from a workspace</Hint>
+        <Hint keys={formatShortcut('Mod+Backspace')}>remove from list</Hint>
+        <Hint keys={formatShortcut(DEFAULT_SHORTCUTS['project.launcher'])}>
+          opens this from a workspace
+        </Hint>
         {onDismiss && <Hint keys="esc">back to workspace</Hint>}
       </footer>
 

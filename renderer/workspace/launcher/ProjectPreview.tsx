@@ -74,7 +74,7 @@ export function ProjectPreview({
 
       <div className="actions">
         <Button kind="primary" onClick={onOpen}>
-          {isOpen ? 'Go to project' : 'Open'}
+          {meta?.isMissing ? 'Try again' : isOpen ? 'Go to project' : 'Open'}
           <Keys>↵</Keys>
         </Button>
         <Button onClick={onPin}>{pinned ? 'Unpin' : 'Pin'}</Button>
