@@ -1,0 +1,97 @@
+import { useEffect, useState } from 'react';
+import { Button } from '../../app/controls/Button';
+import { Spinner } from '../../app/controls/Spinner';
+import { Tooltip } from '../../app/controls/Tooltip';
+import { dictationModeOf, dictationShortcutOf, useSettings } from '../../app/settings';
+import { formatShortcut } from '../../app/shortcuts';
+import type { Dictation } from './useDictation';
+
+const HOLD = 'Hold to dictate into this terminal';
+const PRESS = 'Dictate into this terminal';
+const NOTE_MS = 4500;
+/** The middle of a voice is louder than its edges. */
+const BARS = [0.55, 0.85, 1, 0.75, 0.5];
+const barHeight = (level: number, weight: number) =>
+  Math.min(1, Math.max(0.18, level * 2.2 * weight));
+
+const isPress = ({ key, repeat }: { key: string; repeat: boolean }) =>
+  (key === ' ' || key === 'Enter') && !repeat;
+
+function useNote({ note, phase }: Dictation): string | undefined {
+  const [shown, setShown] = useState<string>();
+  useEffect(() => {
+    setShown(phase === 'idle' ? note : undefined);
+    const timer = setTimeout(() => setShown(undefined), NOTE_MS);
+    return () => clearTimeout(timer);
+  }, [note, phase]);
+  return shown;
+}
+
+/** The microphone of a terminal, and what it hears. */
+export function DictationControls({ dictation }: { dictation: Dictation }) {
+  const { phase, level, start, stop, toggle, cancel } = dictation;
+  const { settings } = useSettings();
+  const isHold = dictationModeOf(settings) === 'hold';
+  const shortcut = dictationShortcutOf(settings);
+  const keys = shortcut && formatShortcut(shortcut);
+  const note = useNote(dictation);
+  const isListening = phase === 'listening';
+
+  useEffect(() => {
+    if (!isListening) return;
+    function giveUp(event: KeyboardEvent) {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      cancel();
+    }
+    window.addEventListener('keydown', giveUp, true);
+    return () => window.removeEventListener('keydown', giveUp, true);
+  }, [isListening, cancel]);
+
+  const again = `Listening — press again${keys ? ` or ${keys}` : ''} to type`;
+  const listening = isHold ? 'Listening — release to type' : again;
+  const text = isListening ? listening : phase === 'transcribing' ? 'Transcribing…' : note;
+
+  const held = {
+    onPointerDown: (event: React.PointerEvent<HTMLElement>) => {
+      if (event.button !== 0) return;
+      event.currentTarget.setPointerCapture(event.pointerId);
+      start();
+    },
+    onPointerUp: stop,
+    onPointerCancel: cancel,
+    onLostPointerCapture: () => isListening && stop(),
+    onKeyDown: (event: React.KeyboardEvent) => isPress(event) && start(),
+    onKeyUp: ({ key }: React.KeyboardEvent) => (key === ' ' || key === 'Enter') && stop(),
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the terminal's own menu away
+    <div className="terminal-pane-dictation" onContextMenu={(event) => event.stopPropagation()}>
+      {text && (
+        <span className="float terminal-pane-voice" role="status">
+          {isListening && (
+            <span className="terminal-pane-bars" aria-hidden>
+              {BARS.map((weight) => (
+                <i key={weight} style={{ scale: `1 ${barHeight(level, weight)}` }} />
+              ))}
+            </span>
+          )}
+          {phase === 'transcribing' && <Spinner />}
+          {text}
+        </span>
+      )}
+      <Tooltip label={isHold ? HOLD : `${PRESS} — press to start, again to stop`} keys={keys}>
+        <Button
+          kind="quiet"
+          small
+          icon="mic"
+          className="button-icon"
+          aria-label={isHold ? HOLD : PRESS}
+          aria-pressed={isListening}
+          {...(isHold ? held : { onClick: toggle })}
+        />
+      </Tooltip>
+    </div>
+  );
+}

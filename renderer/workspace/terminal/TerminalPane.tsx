@@ -1,0 +1,162 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useCommandHandlers } from '../../app/commandBus';
+import { Failure } from '../../app/controls/Failure';
+import { Loading } from '../../app/controls/Loading';
+import { useTheme } from '../../app/theme';
+import { useWindowEvent } from '../../app/windowEvents';
+import { attachTerminal } from './attachTerminal';
+import type { TerminalSessionHandle } from './createTerminalSession';
+import { DictationControls } from './DictationControls';
+import { FindBar } from './FindBar';
+import { paneKey } from './terminalKeys';
+import { copyText, showTerminalMenu } from './terminalMenu';
+import { pasteText } from './terminalPaste';
+import { terminalThemeFor } from './terminalTheme';
+import { useDictation } from './useDictation';
+import './TerminalPane.css';
+
+export interface TerminalPaneProps {
+  /** Chosen by the page; the host knows the terminal by it. */
+  readonly id: string;
+  /** Where a new shell starts. */
+  readonly cwd: string;
+  /** The pane is on screen, and its keys count. */
+  readonly active: boolean;
+  /** The shell goes on when the pane leaves; else it ends with it. */
+  readonly keepAlive?: boolean;
+  readonly onExit?: (exitCode: number) => void;
+  /** The chosen one of several panes. */
+  readonly focused?: boolean;
+  readonly title?: string;
+}
+
+/** Shows one shell of the host. */
+export default function TerminalPane({
+  id,
+  cwd,
+  active,
+  keepAlive = false,
+  onExit,
+  focused = true,
+  title = 'Terminal',
+}: TerminalPaneProps) {
+  const wrapper = useRef<HTMLElement>(null);
+  const container = useRef<HTMLDivElement>(null);
+  const attachment = useRef<ReturnType<typeof attachTerminal>>(undefined);
+  const [session, setSession] = useState<TerminalSessionHandle>();
+  const [opened, setOpened] = useState<{ session: TerminalSessionHandle; error?: string }>();
+  const [attempt, setAttempt] = useState(0);
+  /** 0 while the find bar is closed. */
+  const [findAsked, setFindAsked] = useState(0);
+  const [query, setQuery] = useState('');
+  const { colorTheme, resolved } = useTheme();
+
+  const currentTheme = useEffectEvent(() => terminalThemeFor(colorTheme, resolved));
+  const currentTitle = useEffectEvent(() => title);
+  const tellExit = useEffectEvent((exitCode: number) => onExit?.(exitCode));
+  const leave = useEffectEvent(() => attachment.current?.leave(keepAlive));
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt starts another shell
+  useEffect(() => {
+    if (!container.current) return;
+    const attached = attachTerminal({
+      id,
+      cwd,
+      container: container.current,
+      theme: currentTheme(),
+      title: () => currentTitle(),
+      onExit: (exitCode) => tellExit(exitCode),
+      onOpen: (error) => setOpened({ session: attached.session, ...(error && { error }) }),
+    });
+    attachment.current = attached;
+    setSession(attached.session);
+    return () => leave();
+  }, [id, cwd, attempt]);
+
+  useEffect(() => {
+    if (session) session.term.options.theme = terminalThemeFor(colorTheme, resolved);
+  }, [session, colorTheme, resolved]);
+
+  useEffect(() => {
+    if (session && active) attachment.current?.show(focused);
+  }, [session, active, focused]);
+
+  const hasFocus = () => !!container.current?.contains(document.activeElement);
+  const find = () => setFindAsked((asked) => asked + 1);
+  function closeFind() {
+    setFindAsked(0);
+    session?.search.clearDecorations();
+    session?.term.focus();
+  }
+
+  const dictation = useDictation((text) => {
+    if (!session) return;
+    pasteText(session.term, text);
+    session.term.focus();
+  });
+  const isChosen = active && focused;
+  useCommandHandlers({
+    'terminal.search': isChosen ? find : undefined,
+    get 'terminal.dictate'() {
+      const place = document.activeElement?.closest('[data-dictation]');
+      const isElsewhere = place && place !== wrapper.current;
+      return isChosen && dictation.available && !isElsewhere ? dictation.toggle : undefined;
+    },
+  });
+
+  useWindowEvent('brenvik:copy-request', (_request, take) => {
+    if (!active || !session?.term.hasSelection() || !hasFocus()) return;
+    take();
+    copyText(session.term.getSelection());
+  });
+  useWindowEvent('brenvik:select-all-request', (_request, take) => {
+    if (!active || !session || !hasFocus()) return;
+    take();
+    session.term.selectAll();
+  });
+
+  function pressKey(event: React.KeyboardEvent) {
+    if (!active || !session || !hasFocus()) return;
+    const key = paneKey(event);
+    if (key === 'f') find();
+    else if (key === 'k') session.term.clear();
+    else if (key === 'c' && session.term.hasSelection()) copyText(session.term.getSelection());
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  function openMenu(event: React.MouseEvent) {
+    event.preventDefault();
+    if (!session) return;
+    // The right button belongs to a program that listens to the mouse; with Shift it is ours again.
+    if (session.term.modes.mouseTrackingMode !== 'none' && !event.shiftKey) return;
+    void showTerminalMenu(session, find);
+  }
+
+  const state = opened?.session === session ? opened : undefined;
+  return (
+    <section
+      ref={wrapper}
+      className="terminal-pane"
+      aria-label={title}
+      data-dictation
+      onKeyDown={pressKey}
+      onContextMenu={openMenu}
+    >
+      <div ref={container} className="terminal-pane-screen" hidden={!!state?.error} />
+      {!state && <Loading>Starting a shell…</Loading>}
+      {state?.error && <Failure onRetry={() => setAttempt(attempt + 1)}>{state.error}</Failure>}
+      {session && findAsked > 0 && (
+        <FindBar
+          search={session.search}
+          query={query}
+          onQueryChange={setQuery}
+          onClose={closeFind}
+          asked={findAsked}
+        />
+      )}
+      {dictation.available && active && <DictationControls dictation={dictation} />}
+    </section>
+  );
+}

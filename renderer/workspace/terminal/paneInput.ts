@@ -1,0 +1,102 @@
+import type { Stop } from '@brenvik/shared-types/stop';
+import { bridge } from '../../app/bridge';
+import { showToast } from '../../app/controls/Toasts';
+import { terminalContextPrompt } from '../../app/terminalContext';
+import { TERMINAL_REF_MIME, type TerminalRef, takeTerminalRef } from '../../app/terminalRefs';
+import { uploadFiles } from '../../app/uploadFiles';
+import { isWebMode } from '../../app/webMode';
+import type { TerminalSessionHandle } from './createTerminalSession';
+import { shellWords } from './escapeShellPath';
+import { PASTE_WOULD_RUN, pasteContext, pasteText } from './terminalPaste';
+
+/** On drags of shells inside the terminal surface, which takes them itself. */
+const SHELL_MIME = 'application/x-brenvik-terminal';
+
+async function pathsOf(files: readonly File[]): Promise<string[]> {
+  if (isWebMode()) return (await uploadFiles(files)).map(({ path }) => path);
+  return files.map((file) => bridge.fs?.getPathForFile?.(file) ?? '').filter(Boolean);
+}
+
+/** A picture that was copied out of another program has no file yet. */
+async function clipboardImagePaths(): Promise<string[]> {
+  const saved = await bridge.fs?.saveClipboardImage?.().catch(() => undefined);
+  return saved?.success && saved.path ? [saved.path] : [];
+}
+
+function readTerminalRef(data: string): Partial<TerminalRef> {
+  try {
+    return Object(JSON.parse(data));
+  } catch {
+    return {};
+  }
+}
+
+/** Files, texts and other terminals that are pasted or dropped. Nothing of it runs before the user says so. */
+export function takePaneInput(container: HTMLElement, session: TerminalSessionHandle): Stop {
+  const { id, term } = session;
+
+  function writePaths(paths: readonly string[]): void {
+    const words = shellWords(paths);
+    if (words && !session.ended) bridge.terminal?.write?.(id, words).catch(() => undefined);
+  }
+
+  function take(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  async function pasted(event: ClipboardEvent): Promise<void> {
+    const data = event.clipboardData;
+    if (!data) return;
+    const text = data.getData('text/plain');
+    const files = [...data.files];
+    if (!text && files.length === 0) return;
+    take(event);
+    if (text) {
+      pasteText(term, text);
+      return;
+    }
+    const paths = await pathsOf(files);
+    writePaths(paths.length > 0 || isWebMode() ? paths : await clipboardImagePaths());
+  }
+
+  const carriesTerminal = ({ types }: DataTransfer) =>
+    types.includes(TERMINAL_REF_MIME) && !types.includes(SHELL_MIME);
+
+  function draggedOver(event: DragEvent): void {
+    const data = event.dataTransfer;
+    if (!data || !(carriesTerminal(data) || data.types.includes('Files'))) return;
+    take(event);
+    data.dropEffect = 'copy';
+  }
+
+  async function dropped(event: DragEvent): Promise<void> {
+    const data = event.dataTransfer;
+    if (!data) return;
+    if (carriesTerminal(data)) {
+      take(event);
+      const ref = readTerminalRef(data.getData(TERMINAL_REF_MIME));
+      const other = ref.id && ref.id !== id ? takeTerminalRef(ref.id) : undefined;
+      term.focus();
+      if (!other) return;
+      try {
+        pasteContext(term, terminalContextPrompt(other));
+      } catch {
+        showToast({ tone: 'warn', text: PASTE_WOULD_RUN });
+      }
+      return;
+    }
+    const files = [...data.files];
+    if (files.length === 0) return;
+    take(event);
+    term.focus();
+    writePaths(await pathsOf(files));
+  }
+
+  const listening = new AbortController();
+  const { signal } = listening;
+  container.addEventListener('paste', pasted, { signal, capture: true });
+  container.addEventListener('dragover', draggedOver, { signal });
+  container.addEventListener('drop', dropped, { signal });
+  return () => listening.abort();
+}

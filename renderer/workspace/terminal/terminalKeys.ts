@@ -1,0 +1,32 @@
+import { isMac } from '../../app/shortcuts';
+
+type Chord = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>;
+
+/** What line editors of shells understand, for chords that every other text field of the system has. */
+const READLINE_KEYS: Readonly<Record<string, string>> = {
+  'meta-Backspace': '\x15',
+  'meta-Delete': '\x0b',
+  'meta-ArrowLeft': '\x01',
+  'meta-ArrowRight': '\x05',
+  'alt-Backspace': '\x1b\x7f',
+  'alt-ArrowLeft': '\x1bb',
+  'alt-ArrowRight': '\x1bf',
+};
+
+export function readlineBytes({ key, metaKey, altKey, ctrlKey, shiftKey }: Chord) {
+  if (ctrlKey || shiftKey || (!metaKey && !altKey)) return undefined;
+  return READLINE_KEYS[`${metaKey ? 'meta' : 'alt'}-${key}`];
+}
+
+/**
+ * Inside a terminal, Control with a key belongs to the shell on every platform: it ends, searches, deletes and
+ * suspends. The app keeps Command, and Control with Shift.
+ */
+export const isAppChord = ({ metaKey, ctrlKey, shiftKey }: Chord) =>
+  metaKey || (ctrlKey && shiftKey);
+
+/** The pane's own letters: with Command on macOS, with Control and Shift elsewhere. */
+export function paneKey({ key, metaKey, ctrlKey, altKey, shiftKey }: Chord, mac = isMac()) {
+  const isOurs = mac ? metaKey && !ctrlKey && !shiftKey : ctrlKey && shiftKey && !metaKey;
+  return isOurs && !altKey ? key.toLowerCase() : undefined;
+}

@@ -1,0 +1,21 @@
+import type { Terminal } from '@xterm/xterm';
+
+/** Everything that a terminal obeys. An escape in pasted text could end the paste and go on as typed commands. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are they
+const CONTROL = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
+
+export function pasteText(term: Terminal, text: string): void {
+  const clean = text.replace(CONTROL, '');
+  if (clean) term.paste(clean);
+}
+
+export const PASTE_WOULD_RUN =
+  'Nothing was pasted: the program in this terminal would run each line as a command.';
+
+/** Text that the user has not read, such as the output of another terminal. Fails when it would run by itself. */
+export function pasteContext(term: Terminal, text: string): void {
+  if (!term.modes.bracketedPasteMode && /[\r\n]/.test(text.trimEnd())) {
+    throw new Error(PASTE_WOULD_RUN);
+  }
+  pasteText(term, text);
+}

@@ -1,0 +1,38 @@
+import type { ITheme } from '@xterm/xterm';
+import { type Appearance, applyTheme, type ColorTheme } from '../../app/look/theme';
+
+/** What the emulator calls a colour, and the token that holds it. */
+const TOKENS = {
+  background: '--well',
+  foreground: '--term-ink',
+  cursor: '--term-cursor',
+  cursorAccent: '--well',
+  selectionBackground: '--selection',
+  black: '--term-black',
+  red: '--term-red',
+  green: '--term-green',
+  yellow: '--term-yellow',
+  blue: '--term-blue',
+  magenta: '--term-magenta',
+  cyan: '--term-cyan',
+  white: '--term-white',
+} as const satisfies Partial<Record<keyof ITheme, `--${string}`>>;
+
+/** The colours of a terminal in any of the app's themes; one that the app does not know looks like the first. */
+export function terminalThemeFor(colorTheme: ColorTheme, appearance: Appearance): ITheme {
+  // The canvas of a terminal cannot read the page's style, so an element of that theme is asked.
+  const swatch = document.createElement('i');
+  applyTheme(appearance, colorTheme, swatch);
+  document.body.append(swatch);
+  const style = getComputedStyle(swatch);
+  const colors = Object.entries(TOKENS).map(([role, token]) => [
+    role,
+    style.getPropertyValue(token).trim(),
+  ]);
+  swatch.remove();
+  return Object.fromEntries(colors);
+}
+
+export const monoFontFamily = () =>
+  getComputedStyle(document.documentElement).getPropertyValue('--font-mono').trim() ||
+  'ui-monospace, SFMono-Regular, Menlo, monospace';
