@@ -1,0 +1,108 @@
+import { useRef, useState } from 'react';
+import { useCommandHandlers } from '../../app/commandBus';
+import { Button } from '../../app/controls/Button';
+import { Chip } from '../../app/controls/Chip';
+import { Dot } from '../../app/controls/Dot';
+import { IconButton } from '../../app/controls/IconButton';
+import { Tooltip } from '../../app/controls/Tooltip';
+import { useMenuContext } from '../../app/menuState';
+import { openUrl, shortUrl } from './openUrl';
+import { RunPopover } from './RunPopover';
+import { useProjectRunner } from './useProjectRunner';
+import './Runner.css';
+
+/** Starts and stops the project's command, usually its dev server, and shows where it answers. */
+export const RunProjectButton = ({ projectPath }: { projectPath: string }) => (
+  <ProjectRunner key={projectPath} projectPath={projectPath} />
+);
+
+function ProjectRunner({ projectPath }: { projectPath: string }) {
+  const group = useRef<HTMLDivElement>(null);
+  const runner = useProjectRunner(projectPath);
+  const { running, stopped, url, exitCode, command, scripts } = runner;
+  const [isOpen, setOpen] = useState(false);
+  /** What stands in the command field and is not saved yet. */
+  const [typed, setTyped] = useState<string>();
+
+  const runCommand = command ?? scripts?.command ?? null;
+  const fieldText = (typed ?? command ?? '').trim();
+  const toRun = (isOpen && fieldText) || runCommand;
+  const hasFailed = !running && !stopped && !!exitCode;
+
+  function saveTyped() {
+    setTyped(undefined);
+    if (typed !== undefined && fieldText !== (command ?? '')) void runner.saveCommand(fieldText);
+  }
+  function open() {
+    setOpen(true);
+    // Somebody may have edited them since.
+    void runner.readScripts();
+  }
+  function close() {
+    saveTyped();
+    setOpen(false);
+  }
+  function run(text?: string) {
+    setTyped(undefined);
+    open();
+    void runner.run(text);
+  }
+  const press = () => {
+    if (running) void runner.stop();
+    else if (toRun) run(isOpen ? fieldText : undefined);
+    else open();
+  };
+
+  useMenuContext({ hasDevServer: running });
+  useCommandHandlers({
+    'run.startDevServer': !running && runCommand ? () => run() : undefined,
+    'run.stopDevServer': running ? runner.stop : undefined,
+  });
+
+  const name = running ? 'Stop project' : runCommand ? `Run: ${runCommand}` : 'Set up run command';
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a group of fields is something else
+    <div className="runner" role="group" aria-label="Run project" ref={group}>
+      {running && url && (
+        <Tooltip label={`Open ${url}`}>
+          <Chip onClick={() => openUrl(url)}>{shortUrl(url)}</Chip>
+        </Tooltip>
+      )}
+      <Tooltip label={hasFailed ? `${name} — last run failed` : name}>
+        <Button
+          kind="quiet"
+          small
+          aria-label={name}
+          className="runner-main"
+          icon={running ? 'stop' : 'play'}
+          data-tone={running ? 'success' : undefined}
+          busy={running && stopped && 'Stopping…'}
+          onClick={press}
+        >
+          {running ? 'Stop' : 'Run'}
+          {hasFailed && <Dot tone="danger" />}
+        </Button>
+      </Tooltip>
+      <IconButton
+        icon="down"
+        small
+        className="runner-caret"
+        label="Run command and logs"
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        onClick={isOpen ? close : open}
+      />
+      {isOpen && (
+        <RunPopover
+          {...{ projectPath, runner, runCommand, group }}
+          canRun={toRun !== null}
+          text={typed ?? command ?? ''}
+          onType={setTyped}
+          onLeaveField={saveTyped}
+          onPress={press}
+          onClose={close}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,102 @@
+import { useEffect, useState } from 'react';
+import { bridge } from '../../app/bridge';
+import { Button } from '../../app/controls/Button';
+import { IconButton } from '../../app/controls/IconButton';
+import { Segmented } from '../../app/controls/Segmented';
+import { openUrl, shortUrl } from './openUrl';
+import { PREVIEW_DOMAIN } from './shareStore';
+import { useSharePreview } from './useSharePreview';
+
+const CHECK_MARK_MS = 1200;
+
+interface ShareSectionProps {
+  projectPath: string;
+  /** Where the command answers, while it runs. */
+  localUrl: string | null;
+}
+
+/** Publishes the running command through the tunnel, and takes the link back. */
+export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
+  const share = useSharePreview(projectPath);
+  const { url, busy, error } = share;
+  const port = localUrl ? Number(new URL(localUrl).port) : 0;
+  // An ordinary browser is itself far from the host: it has no tunnel to open.
+  if (!bridge.remote?.enable || !(url || busy || port)) return null;
+
+  return (
+    <section className="run-share" aria-label="Share">
+      <div className="run-share-head">
+        <span className="label">Share</span>
+        {url && <span className="label">live · {share.visibility}</span>}
+      </div>
+      {url ? (
+        <>
+          <div className="run-share-link">
+            <Button kind="quiet" icon="links" title={`Open ${url}`} onClick={() => openUrl(url)}>
+              <span className="cut">{shortUrl(url)}</span>
+            </Button>
+            <CopyLink url={url} />
+          </div>
+          <div className="run-share-link">
+            <Segmented
+              label="Link visibility"
+              options={[
+                { value: 'private', label: 'private' },
+                { value: 'public', label: 'public' },
+              ]}
+              value={share.visibility}
+              onChange={share.setVisibility}
+            />
+            <Button small busy={busy && 'Unpublishing…'} onClick={share.unpublish}>
+              Unpublish
+            </Button>
+          </div>
+        </>
+      ) : (
+        <>
+          <div className="run-share-link">
+            <Button
+              small
+              icon="globe"
+              busy={busy && 'Publishing…'}
+              onClick={() => share.publish(port, 'private')}
+            >
+              Publish :{port} on {PREVIEW_DOMAIN}
+            </Button>
+            {busy && (
+              <Button small kind="quiet" onClick={share.cancelPublish}>
+                Cancel
+              </Button>
+            )}
+          </div>
+          <p className="faint">
+            Starts private — only you can open it. Flip to public after to share the link.
+          </p>
+        </>
+      )}
+      {error && (
+        <p className="tone" data-tone="danger" role="alert">
+          {error}
+        </p>
+      )}
+    </section>
+  );
+}
+
+function CopyLink({ url }: { url: string }) {
+  const [isCopied, setCopied] = useState(false);
+  useEffect(() => {
+    if (!isCopied) return;
+    const timer = setTimeout(() => setCopied(false), CHECK_MARK_MS);
+    return () => clearTimeout(timer);
+  }, [isCopied]);
+
+  async function copy() {
+    const isDone = await bridge.clipboard
+      ?.writeText?.(url)
+      .then(() => true)
+      .catch(() => false);
+    setCopied(isDone === true);
+  }
+  return <IconButton icon={isCopied ? 'check' : 'copy'} label="Copy link" small onClick={copy} />;
+}

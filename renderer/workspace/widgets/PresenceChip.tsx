@@ -1,0 +1,77 @@
+import type { ConnectedClient } from '@brenvik/shared-types';
+import { useRef, useState } from 'react';
+import { bridge } from '../../app/bridge';
+import { Chip } from '../../app/controls/Chip';
+import { Dot } from '../../app/controls/Dot';
+import { Tooltip } from '../../app/controls/Tooltip';
+import { useBridgeEvent } from '../../app/useBridgeEvent';
+import { isWebMode } from '../../app/webMode';
+import { useRepeated } from './useRepeated';
+
+const POLL_MS = 15_000;
+const DETAIL = [
+  'Terminals are shared — typing shows on every device.',
+  'A file changed elsewhere is never saved over without asking.',
+];
+const DEVICES: Readonly<Record<string, string>> = {
+  web: 'Browser',
+  phone: 'Phone',
+  desktop: 'Desktop',
+};
+
+export function clientDeviceLabel({ kind, device }: Pick<ConnectedClient, 'kind' | 'device'>) {
+  if (kind === 'window') return 'Desktop window';
+  return (device && DEVICES[device]) ?? 'Device';
+}
+
+/** "Browser ×2, Phone". */
+export function groupNames(names: readonly string[]): string {
+  const counts = new Map<string, number>();
+  for (const name of names) counts.set(name, (counts.get(name) ?? 0) + 1);
+  return [...counts].map(([name, count]) => (count > 1 ? `${name} ×${count}` : name)).join(', ');
+}
+
+async function readOthers(): Promise<string[]> {
+  const remoteStatus = isWebMode() ? undefined : bridge.remote?.getStatus?.();
+  const [clients, remote] = await Promise.all([
+    bridge.clients?.list?.().catch(() => []),
+    remoteStatus?.catch(() => undefined),
+  ]);
+  const paired = remote?.enabled ? remote.connectedClients : 0;
+  return [
+    ...(clients ?? []).filter(({ you }) => !you).map(clientDeviceLabel),
+    ...Array<string>(paired).fill('Remote device'),
+  ];
+}
+
+/** Who else has this workspace open. */
+export function PresenceChip() {
+  const [others, setOthers] = useState<readonly string[]>([]);
+  const reading = useRef(0);
+
+  async function read() {
+    reading.current += 1;
+    const own = reading.current;
+    const found = await readOthers();
+    if (own === reading.current) setOthers(found);
+  }
+  // Paired clients come and go without an event.
+  useRepeated(read, isWebMode() ? undefined : POLL_MS);
+  useBridgeEvent(bridge.clients?.onChanged, read);
+
+  if (others.length === 0) return null;
+  const devices = others.length === 1 ? 'device' : 'devices';
+  return (
+    <Tooltip label={`Also here: ${groupNames(others)}`} detail={DETAIL}>
+      <Chip
+        role="img"
+        aria-label={`${others.length} other ${devices} connected`}
+        // The keyboard reads the tooltip here.
+        tabIndex={0}
+      >
+        <Dot tone="success" />
+        {others.length}
+      </Chip>
+    </Tooltip>
+  );
+}

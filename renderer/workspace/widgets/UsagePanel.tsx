@@ -1,0 +1,126 @@
+import { Button } from '../../app/controls/Button';
+import { ContextMenu } from '../../app/controls/ContextMenu';
+import { Menu } from '../../app/controls/Menu';
+import type { MenuEntries } from '../../app/controls/MenuRows';
+import { Tooltip } from '../../app/controls/Tooltip';
+import {
+  hiddenUsageProvidersOf,
+  showUsagePanelOf,
+  usageDisplayOf,
+  usagePanelViewOf,
+  useSettings,
+} from '../../app/settings';
+import { UsageInline, UsageRow } from './UsageRow';
+import { useProviders } from './useProviders';
+import './UsagePanel.css';
+
+/** A press on the head leads to the next, round and round. */
+const NEXT_VIEW = {
+  title: { view: 'compact', name: 'compact' },
+  compact: { view: 'full', name: 'extended' },
+  full: { view: 'title', name: 'single line' },
+} as const;
+
+/** What is used of each provider's quota. */
+export function UsagePanel() {
+  const { settings } = useSettings();
+  return showUsagePanelOf(settings) ? <Usage /> : null;
+}
+
+function Usage() {
+  const { settings, updateSettings } = useSettings();
+  const { providers, isLoading, isRefreshing, refresh } = useProviders();
+  if (isLoading || providers.length === 0) return null;
+
+  const view = usagePanelViewOf(settings);
+  const display = usageDisplayOf(settings);
+  const hiddenIds = hiddenUsageProvidersOf(settings);
+  const shown = providers.filter(({ id }) => !hiddenIds.has(id));
+  const hidden = providers.filter(({ id }) => hiddenIds.has(id));
+  const next = NEXT_VIEW[view];
+
+  const setHidden = (ids: readonly string[]) => updateSettings({ hiddenUsageProviders: ids });
+  const hideItem = ({ id, label }: (typeof providers)[number]) => ({
+    label: `Hide ${label}`,
+    onSelect: () => void setHidden([...new Set([...hiddenIds, id])]),
+  });
+  const showItems: MenuEntries = [
+    ...hidden.map(({ id, label }) => ({
+      label: `Show ${label}`,
+      onSelect: () => void setHidden([...hiddenIds].filter((other) => other !== id)),
+    })),
+    ...(hidden.length > 1
+      ? (['line', { label: 'Show all', onSelect: () => void setHidden([]) }] as const)
+      : []),
+  ];
+  function itemsFor(target: Element): MenuEntries {
+    const id = target.closest<HTMLElement>('[data-provider]')?.dataset.provider;
+    // The head can have the focus, a row cannot: there the keyboard finds all of them.
+    return id === undefined
+      ? [...shown.map(hideItem), hidden.length > 0 && shown.length > 0 && 'line', ...showItems]
+      : shown.filter((provider) => provider.id === id).map(hideItem);
+  }
+
+  return (
+    <ContextMenu items={itemsFor}>
+      <section className="usage" aria-label="Usage">
+        <div className="usage-head">
+          <Tooltip label={`Switch to ${next.name}`}>
+            <button
+              type="button"
+              className="label"
+              aria-expanded={view !== 'title'}
+              onClick={() => void updateSettings({ usagePanelView: next.view })}
+            >
+              {view === 'title' && shown.length > 0 ? (
+                <UsageInline providers={shown} display={display} />
+              ) : (
+                <>
+                  {display === 'remaining' ? 'Remaining' : 'Usage'}
+                  <span>
+                    {shown.filter(({ connected }) => connected).length}/{shown.length}
+                  </span>
+                </>
+              )}
+            </button>
+          </Tooltip>
+          <Tooltip label={isRefreshing ? 'Reading…' : 'Refresh usage'}>
+            <Button
+              kind="quiet"
+              small
+              icon="refresh"
+              className="button-icon"
+              aria-label="Refresh usage"
+              busy={isRefreshing}
+              onClick={refresh}
+            />
+          </Tooltip>
+        </div>
+        {view !== 'title' && (
+          <>
+            <ul>
+              {shown.map((provider) => (
+                <UsageRow key={provider.id} {...{ provider, display }} open={view === 'full'} />
+              ))}
+            </ul>
+            {hidden.length > 0 && (
+              <Menu
+                side="top"
+                trigger={
+                  <button
+                    type="button"
+                    className="label usage-hidden"
+                    title={hidden.map(({ label }) => label).join(', ')}
+                  >
+                    {hidden.length} hidden
+                  </button>
+                }
+                items={showItems}
+              />
+            )}
+          </>
+        )}
+      </section>
+    </ContextMenu>
+  );
+}

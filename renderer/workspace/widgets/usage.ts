@@ -1,0 +1,119 @@
+import type { QuotaInfo, QuotaWindow } from '@brenvik/shared-types';
+import { formatResetsIn } from '../../app/format';
+import type { ProviderRow } from './useProviders';
+
+export type UsageDisplay = 'used' | 'remaining';
+
+/** The windows that a person runs into first, by the names that providers give them. */
+const SHORT_WINDOWS = new Set([
+  'five_hour',
+  'session',
+  'primary',
+  'tokens_limit',
+  'hourly',
+  'daily',
+]);
+
+type MeasuredWindow = QuotaWindow & { readonly utilization: number };
+export const measuredWindows = (quota: QuotaInfo | undefined): MeasuredWindow[] =>
+  (quota?.windows ?? []).filter(
+    (window): window is MeasuredWindow => typeof window.utilization === 'number',
+  );
+
+/** The one to show where there is room for one: the short window, else the next to reset, else the fullest. */
+export function pickUsageWindow(quota: QuotaInfo | undefined): MeasuredWindow | undefined {
+  const windows = measuredWindows(quota);
+  const short = windows.find(({ id }) => SHORT_WINDOWS.has(id.toLowerCase()));
+  if (short) return short;
+  const least = (of: (window: MeasuredWindow) => number | undefined) =>
+    windows
+      .filter((window) => typeof of(window) === 'number')
+      .toSorted((one, other) => (of(one) ?? 0) - (of(other) ?? 0))[0];
+  return least(({ resetsAt }) => resetsAt) ?? least(({ utilization }) => -utilization);
+}
+
+const percentOf = ({ utilization }: MeasuredWindow) => Math.round(utilization * 100);
+
+/** Of the window that counts, how much is used. */
+export function usagePercent({ quota }: Pick<ProviderRow, 'quota'>): number | undefined {
+  const window = pickUsageWindow(quota);
+  return window && percentOf(window);
+}
+
+export const displayPercent = (percent: number, display: UsageDisplay) =>
+  display === 'remaining' ? Math.max(0, 100 - percent) : percent;
+
+/** By what is used, also where the rest is shown. Most of the time nothing needs a colour. */
+export function usageSeverity(percent: number | undefined): 'danger' | 'warn' | undefined {
+  if (percent === undefined || percent < 70) return undefined;
+  return percent >= 90 ? 'danger' : 'warn';
+}
+
+/** Of ten. Any use at all shows. */
+export const litTicks = (percent: number) =>
+  percent <= 0 ? 0 : Math.min(10, Math.max(1, Math.round(percent / 10)));
+
+export interface Figure {
+  readonly text: string;
+  readonly tone?: 'danger' | 'warn';
+  readonly tip?: string;
+}
+
+export const figureOf = (percent: number, display: UsageDisplay): Figure => ({
+  text: `${displayPercent(percent, display)}%`,
+  tone: usageSeverity(percent),
+  tip: `${percent}% used · ${100 - percent}% left`,
+});
+
+/** What one provider comes to, in a word. */
+export function providerFigure(provider: ProviderRow, display: UsageDisplay): Figure {
+  if (!provider.connected) return { text: 'off' };
+  const percent = usagePercent(provider);
+  return percent === undefined ? { text: '—' } : figureOf(percent, display);
+}
+
+export interface WindowUse {
+  readonly id: string;
+  readonly label: string;
+  readonly figure: Figure;
+  readonly ticks: number;
+  readonly reset: string;
+  readonly resetTip?: string;
+}
+
+export const windowUses = (quota: QuotaInfo | undefined, display: UsageDisplay): WindowUse[] =>
+  measuredWindows(quota).map((window) => ({
+    id: window.id,
+    label: window.label,
+    figure: figureOf(percentOf(window), display),
+    ticks: litTicks(displayPercent(percentOf(window), display)),
+    reset: resetLeftText(window.resetsAt).replace(/ left$/, '') || '—',
+    resetTip: window.resetsAt === undefined ? undefined : formatResetsIn(window.resetsAt),
+  }));
+
+/** For a provider where only two letters fit. */
+export function providerInitials(label: string): string {
+  const words = label.split(/[\s._-]+/).filter(Boolean);
+  const letters = words.slice(0, 2).map((word) => [...word][0]);
+  return letters.join('').toUpperCase() || '?';
+}
+
+export function resetLeftText(resetsAt: number | undefined, now?: number): string {
+  if (typeof resetsAt !== 'number') return '';
+  const text = formatResetsIn(resetsAt, now).replace(/^resets in /, '');
+  return text === 'resetting' ? 'resetting now' : `${text} left`;
+}
+
+/** Beside the provider's name: what is wrong, or which window the figure is of. */
+export function usageSubtitle(provider: ProviderRow, isExtended: boolean): string {
+  const { connected, error, plan, label, quota } = provider;
+  if (!connected) return error || 'Not connected';
+  const window = pickUsageWindow(quota);
+  if (!window) return quota?.note || 'No quota reported';
+  if (isExtended) {
+    const text = plan || quota?.label || '';
+    return text.trim().toLowerCase() === label.trim().toLowerCase() ? '' : text;
+  }
+  const parts = [window.label, resetLeftText(window.resetsAt)].filter(Boolean);
+  return parts.join(' · ') || 'no reset reported';
+}
