@@ -14,10 +14,8 @@ import './AppMenu.css';
 /** The bar has the focus, or also an open menu: the first one, or the one whose name begins with the letter. */
 type Entrance = 'bar' | { readonly letter?: string };
 
-const isInMenu = (target: EventTarget | null) =>
-  target instanceof Element && !!target.closest('.app-menu, .layer-menu');
-const isInTerminal = (target: EventTarget | null) =>
-  target instanceof Element && !!target.closest('.xterm');
+const isWithin = (target: EventTarget | null, selector: string) =>
+  target instanceof Element && !!target.closest(selector);
 
 /**
  * The application menu, where no system draws one. It takes room only while it is used: the button, Alt or F10 lay its
@@ -65,10 +63,12 @@ export function AppMenu() {
     const letter = key.toLowerCase();
     const isLetter =
       key.length === 1 && menus.some(({ label }) => label.toLowerCase()[0] === letter);
-    if (entrance && key === 'Escape' && bar.current?.contains(event.target as Node)) leave();
-    else if (entrance && isLetter && bar.current?.contains(event.target as Node)) enter({ letter });
+    // Letters go to the bar from the moment it is asked for, not only once it has the focus.
+    const isAtBar = entrance && !isWithin(event.target, '.layer-menu');
+    if (isAtBar && key === 'Escape') leave();
+    else if (isAtBar && isLetter) enter({ letter });
     // A shell and its programs use F10 and Alt with a letter themselves.
-    else if (isInTerminal(event.target)) return;
+    else if (isWithin(event.target, '.xterm')) return;
     else if (key === 'F10' && !altKey) entrance ? leave() : enter('bar');
     else if (altKey && isLetter) enter({ letter });
     else return;
@@ -77,7 +77,7 @@ export function AppMenu() {
   });
   const onAltAlone = useEffectEvent(() => (entrance ? leave() : enter('bar')));
   const onElsewhere = useEffectEvent((event: Event) => {
-    if (!entrance || isInMenu(event.target)) return;
+    if (!entrance || isWithin(event.target, '.app-menu, .layer-menu')) return;
     // The press or the focus that ended it stays where it went.
     cameFrom.current = null;
     setEntrance(undefined);

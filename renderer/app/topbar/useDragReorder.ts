@@ -107,8 +107,6 @@ export function useDragReorder(ids: readonly string[], { onReorder, onDropOutsid
         if (!isDragging) {
           if (Math.abs(x - startX) < DRAG_START_PX) return;
           isDragging = true;
-          // From here on the pointer is ours beyond the edge of the window too.
-          item.setPointerCapture(moved.pointerId);
           follow.current = layOut;
           setDrag({ id, order });
         }

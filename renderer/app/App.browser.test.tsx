@@ -1,0 +1,119 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { AccountProvider } from '../account/AccountProvider';
+import './look/index.css';
+import { App } from './App';
+import { dispatchAppCommand } from './commandBus';
+import { type FakeAnswers, installFakeBridge } from './testing/fakeBridge';
+import { ThemeProvider } from './theme';
+
+const user = { id: '1', name: 'Robin', email: 'robin@tidebook.example' };
+const project = (projectPath: string) => ({ projectPath });
+const stored = {
+  openProjects: [project('/code/tidebook'), project('/code/harbour')],
+  activeProjectPath: '/code/harbour',
+  savedProjects: [],
+};
+
+async function openApp(answers: FakeAnswers) {
+  const fake = installFakeBridge({
+    'auth.getUser': { isAuthenticated: true, user },
+    'state.load': stored,
+    projectRunner: null,
+    ...answers,
+  });
+  const screen = await render(
+    <ThemeProvider>
+      <AccountProvider>
+        <App />
+      </AccountProvider>
+    </ThemeProvider>,
+  );
+  return { fake, screen };
+}
+const tabs = () =>
+  page
+    .getByRole('tab')
+    .elements()
+    .map((tab) => tab.textContent);
+const activeTab = page.getByRole('tab', { selected: true });
+
+beforeEach(() => {
+  sessionStorage.clear();
+  localStorage.removeItem('brenvik-mode');
+});
+
+test('a window opens where it was left, saves each change at once and the shared place a second later', async () => {
+  const { fake } = await openApp({});
+  await expect.element(activeTab).toHaveTextContent('harbour');
+  dispatchAppCommand('project.nextTab');
+  await expect.element(activeTab).toHaveTextContent('tidebook');
+  dispatchAppCommand('project.nextTab');
+  await expect.element(activeTab).toHaveTextContent('harbour');
+
+  const paths = ['/code/tidebook', '/code/harbour'];
+  const saved = () => fake.callsOf('state.setOpenProjects').map(([, active]) => active);
+  expect(saved()).toEqual(['/code/harbour', '/code/tidebook', '/code/harbour']);
+  await expect
+    .poll(() => fake.callsOf('place.set'), { timeout: 3000 })
+    .toEqual([[{ openProjectPaths: paths, activeProjectPath: paths[1], by: 'desktop' }]]);
+});
+
+test('projects that could not be read are neither lost nor overwritten', async () => {
+  const { fake } = await openApp({ 'state.load': () => Promise.reject(new Error('locked')) });
+  await expect.element(page.getByText('could not read which projects were open')).toBeVisible();
+  expect(fake.callsOf('state.setOpenProjects')).toEqual([]);
+  fake.answer('state.load', stored);
+  await page.getByRole('button', { name: 'Try again' }).first().click();
+  await expect.element(activeTab).toHaveTextContent('harbour');
+});
+
+test.each([
+  ['a new window starts empty', { 'app.isNewWindow': true }, []],
+  ['a window for one project opens only that', { 'app.getInitialProject': '/a/b' }, ['b']],
+  [
+    'a folder named at the start comes to the others',
+    { 'app.getCliPath': '/a/b' },
+    ['tidebook', 'harbour', 'b'],
+  ],
+] as const)('%s, and stores nothing that nobody changed', async (_rule, answers, expected) => {
+  const { fake } = await openApp(answers);
+  await expect.element(page.getByRole('banner')).toBeVisible();
+  await expect.poll(tabs).toEqual(expected);
+  if (!('app.getCliPath' in answers)) expect(fake.callsOf('state.setOpenProjects')).toEqual([]);
+});
+
+test('another window, another start and a paired phone open and close projects here', async () => {
+  const { fake } = await openApp({});
+  await expect.element(activeTab).toHaveTextContent('harbour');
+  fake.emit('app.onOpenFromCLI', '/code/garden');
+  await expect.element(activeTab).toHaveTextContent('garden');
+  fake.emit('window.onProjectAdded', '/code/tidebook');
+  await expect.element(activeTab).toHaveTextContent('tidebook');
+  fake.emit('remote.onCloseProjectRequested', '/code/harbour');
+  fake.emit('window.onProjectRemoved', '/code/tidebook');
+  await expect.poll(tabs).toEqual(['garden']);
+});
+
+test('a dragged tab takes its new place, and one dropped outside goes to another window', async () => {
+  const { fake } = await openApp({ 'window.transferProjectToWindow': { transferred: true } });
+  await expect.element(activeTab).toHaveTextContent('harbour');
+  const tidebook = page.getByRole('tab', { name: 'tidebook' });
+  await userEvent.dragAndDrop(tidebook, activeTab);
+  await expect.poll(tabs).toEqual(['harbour', 'tidebook']);
+  await expect.element(activeTab).toHaveTextContent('harbour');
+
+  const from = tidebook.element().getBoundingClientRect();
+  const at = (x: number, y: number) => ({
+    bubbles: true,
+    clientX: x,
+    clientY: y,
+    screenX: 900,
+    screenY: 80,
+  });
+  tidebook.element().dispatchEvent(new PointerEvent('pointerdown', at(from.x + 5, from.y + 5)));
+  window.dispatchEvent(new PointerEvent('pointermove', at(from.x + 40, from.y)));
+  window.dispatchEvent(new PointerEvent('pointerup', at(from.x + 40, -60)));
+  expect(fake.callsOf('window.transferProjectToWindow')).toEqual([[900, 80, '/code/tidebook']]);
+});

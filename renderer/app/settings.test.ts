@@ -1,0 +1,67 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { type FakeAnswers, installFakeBridge } from './testing/fakeBridge';
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** A page of its own: its settings have not been read yet. */
+async function openPage(answers: FakeAnswers) {
+  vi.resetModules();
+  // Where there is no window, its events have nobody to reach.
+  vi.stubGlobal('window', new EventTarget());
+  const fake = installFakeBridge(answers);
+  const settings = await import('./settings');
+  return { fake, ...settings };
+}
+
+test('all who ask share one reading, and a failed one is tried again', async () => {
+  const { fake, getSettingsOnce } = await openPage({
+    'settings.getSettings': () => Promise.reject(new Error('not yet')),
+  });
+  expect(await Promise.all([getSettingsOnce(), getSettingsOnce()])).toEqual([undefined, undefined]);
+  fake.answer('settings.getSettings', { zoomLevel: 1 });
+  expect(await getSettingsOnce()).toEqual({ zoomLevel: 1 });
+  await getSettingsOnce();
+  expect(fake.callsOf('settings.getSettings')).toHaveLength(2);
+});
+
+test('a change shows at once; one that cannot be saved goes back, and takes no other with it', async () => {
+  const { fake, getSettingsOnce, updateSettings } = await openPage({
+    'settings.getSettings': { usageDisplay: 'used', dictationMode: 'hold' },
+  });
+  await getSettingsOnce();
+  let refuse = () => {};
+  fake.answer(
+    'settings.updatePreferences',
+    () =>
+      new Promise((_answer, reject) => {
+        refuse = () => reject(new Error('disk full'));
+      }),
+  );
+  const refused = updateSettings({ usageDisplay: 'remaining' });
+  expect(await getSettingsOnce()).toMatchObject({ usageDisplay: 'remaining' });
+
+  fake.answer('settings.updatePreferences', () => new Promise(() => {}));
+  void updateSettings({ dictationMode: 'toggle' });
+  refuse();
+  await refused;
+  expect(await getSettingsOnce()).toEqual({ usageDisplay: 'used', dictationMode: 'toggle' });
+});
+
+test('what the file does not say, or says wrongly, reads as the default', async () => {
+  const settings = await openPage({});
+  const strange = {
+    hiddenUsageProviders: 'none',
+    dictationShortcut: '  ',
+    defaultChatPermissionMode: 'plan',
+    showUsagePanel: null,
+  } as never;
+  for (const held of [undefined, strange]) {
+    expect(settings.showUsagePanelOf(held)).toBe(true);
+    expect(settings.usagePanelViewOf(held)).toBe('full');
+    expect(settings.hiddenUsageProvidersOf(held).size).toBe(0);
+    expect(settings.dictationModeOf(held)).toBe('hold');
+    expect(settings.dictationShortcutOf(held)).toBeUndefined();
+    expect(settings.defaultPermissionModeOf(held)).toBe('ask-before-change');
+  }
+  expect(settings.dictationShortcutOf({ dictationShortcut: ' Mod+Shift+D ' })).toBe('Mod+Shift+D');
+});
