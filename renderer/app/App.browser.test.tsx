@@ -32,12 +32,12 @@ async function openApp(answers: FakeAnswers) {
   );
   return { fake, screen };
 }
-const tabs = () =>
-  page
-    .getByRole('tab')
-    .elements()
-    .map((tab) => tab.textContent);
-const activeTab = page.getByRole('tab', { selected: true });
+/** The workspace has tabs of its own. */
+const found = (selector: string) =>
+  [...document.querySelectorAll(`[data-path] ${selector}`)].map((tab) => tab.textContent);
+const tabs = () => found('[role="tab"]');
+const isActive = (name: string) =>
+  expect.poll(() => found('[aria-selected="true"]')).toEqual([name]);
 
 beforeEach(() => {
   sessionStorage.clear();
@@ -46,11 +46,11 @@ beforeEach(() => {
 
 test('a window opens where it was left, saves each change at once and the shared place a second later', async () => {
   const { fake } = await openApp({});
-  await expect.element(activeTab).toHaveTextContent('harbour');
+  await isActive('harbour');
   dispatchAppCommand('project.nextTab');
-  await expect.element(activeTab).toHaveTextContent('tidebook');
+  await isActive('tidebook');
   dispatchAppCommand('project.nextTab');
-  await expect.element(activeTab).toHaveTextContent('harbour');
+  await isActive('harbour');
 
   const paths = ['/code/tidebook', '/code/harbour'];
   const saved = () => fake.callsOf('state.setOpenProjects').map(([, active]) => active);
@@ -66,7 +66,7 @@ test('projects that could not be read are neither lost nor overwritten', async (
   expect(fake.callsOf('state.setOpenProjects')).toEqual([]);
   fake.answer('state.load', stored);
   await page.getByRole('button', { name: 'Try again' }).first().click();
-  await expect.element(activeTab).toHaveTextContent('harbour');
+  await isActive('harbour');
 });
 
 test.each([
@@ -86,11 +86,11 @@ test.each([
 
 test('another window, another start and a paired phone open and close projects here', async () => {
   const { fake } = await openApp({});
-  await expect.element(activeTab).toHaveTextContent('harbour');
+  await isActive('harbour');
   fake.emit('app.onOpenFromCLI', '/code/garden');
-  await expect.element(activeTab).toHaveTextContent('garden');
+  await isActive('garden');
   fake.emit('window.onProjectAdded', '/code/tidebook');
-  await expect.element(activeTab).toHaveTextContent('tidebook');
+  await isActive('tidebook');
   fake.emit('remote.onCloseProjectRequested', '/code/harbour');
   fake.emit('window.onProjectRemoved', '/code/tidebook');
   await expect.poll(tabs).toEqual(['garden']);
@@ -98,11 +98,11 @@ test('another window, another start and a paired phone open and close projects h
 
 test('a dragged tab takes its new place, and one dropped outside goes to another window', async () => {
   const { fake } = await openApp({ 'window.transferProjectToWindow': { transferred: true } });
-  await expect.element(activeTab).toHaveTextContent('harbour');
+  await isActive('harbour');
   const tidebook = page.getByRole('tab', { name: 'tidebook' });
-  await userEvent.dragAndDrop(tidebook, activeTab);
+  await userEvent.dragAndDrop(tidebook, page.getByRole('tab', { name: 'harbour' }));
   await expect.poll(tabs).toEqual(['harbour', 'tidebook']);
-  await expect.element(activeTab).toHaveTextContent('harbour');
+  await isActive('harbour');
 
   const from = tidebook.element().getBoundingClientRect();
   const at = (x: number, y: number) => ({
