@@ -74,7 +74,7 @@ export function QuickPick({
   }
 
   return (
-    <Base.Root open onOpenChange={(isOpen) => !isOpen && onClose()}>
+    <Base.Root open modal="trap-focus" onOpenChange={(isOpen) => !isOpen && onClose()}>
       <Base.Portal>
         <Base.Backdrop className="dialog-scrim" />
         <Base.Popup className="float palette palette-modal" aria-label={label} initialFocus={field}>

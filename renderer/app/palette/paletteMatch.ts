@@ -67,7 +67,7 @@ export function fuzzyMatch(
 export function groupMatches(token: string, group: string): boolean {
   if (!token) return false;
   const name = group.toLowerCase();
-  return name.startsWith(token) || name.split(' ').some((word) => word.startsWith(token));
+  return name.startsWith(token) || name.includes(` ${token}`);
 }
 
 type Searched = Pick<PaletteCandidate, 'title' | 'hint' | 'group'>;

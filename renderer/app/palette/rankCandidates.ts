@@ -16,24 +16,32 @@ interface RankingOptions {
 }
 
 interface Scored<T> {
-  readonly candidate: T;
+  readonly row: T;
   readonly score: number;
 }
-interface Group<T> {
-  readonly name: string;
-  readonly isNamed: boolean;
-  readonly place: number;
-  readonly best: number;
-  readonly firstSeen: number;
-  readonly members: Scored<T>[];
-}
+type Order = (one: Scored<PaletteCandidate>, other: Scored<PaletteCandidate>) => number;
 
 const { compare } = new Intl.Collator();
-
-const byScore = <T extends PaletteCandidate>(one: Scored<T>, other: Scored<T>) =>
+const byScore: Order = (one, other) =>
   other.score - one.score ||
-  one.candidate.title.length - other.candidate.title.length ||
-  compare(one.candidate.title, other.candidate.title);
+  one.row.title.length - other.row.title.length ||
+  compare(one.row.title, other.row.title);
+const asGiven: Order = () => 0;
+
+/** Of thousands of rows a picker shows a few, so the others are never sorted. */
+function keepBest<T extends PaletteCandidate>(
+  best: Scored<T>[],
+  scored: Scored<T>,
+  limit: number,
+  order: Order,
+): void {
+  let place = best.length;
+  for (let above = best[place - 1]; above && order(scored, above) < 0; above = best[place - 1])
+    place -= 1;
+  if (place >= limit) return;
+  best.splice(place, 0, scored);
+  if (best.length > limit) best.pop();
+}
 
 /** What a keyboard picker shows for a query: the best of each group, and the group that was named first. */
 export function rankCandidates<T extends PaletteCandidate>(
@@ -43,43 +51,31 @@ export function rankCandidates<T extends PaletteCandidate>(
 ): T[] {
   const { scope, query } = parsePaletteQuery(rawQuery);
   const tokens = paletteTokens(query);
+  const order = tokens.length > 0 ? byScore : asGiven;
 
-  const firstSeen = new Map<string, number>();
-  const kept: Scored<T>[] = [];
-  candidates.forEach((candidate, position) => {
-    if (scope !== 'all' && candidate.scope !== scope) return;
-    if (!firstSeen.has(candidate.group)) firstSeen.set(candidate.group, position);
-    const score = scoreTokens(tokens, candidate);
-    if (score !== undefined) kept.push({ candidate, score });
-  });
-  if (tokens.length > 0) kept.sort(byScore);
-
-  const groups = new Map<string, Group<T>>();
-  for (const scored of kept) {
-    const name = scored.candidate.group;
-    const group = groups.get(name);
-    if (group) {
-      group.members.push(scored);
-      continue;
-    }
-    const place = groupOrder.indexOf(name);
-    groups.set(name, {
-      name,
-      isNamed: tokens.some((token) => groupMatches(token, name)),
-      place: place < 0 ? groupOrder.length : place,
-      best: scored.score,
-      firstSeen: firstSeen.get(name) ?? 0,
-      members: [scored],
-    });
+  // In the order in which the groups are first met.
+  const groups = new Map<string, Scored<T>[]>();
+  for (const row of candidates) {
+    if (scope !== 'all' && row.scope !== scope) continue;
+    const best = groups.get(row.group) ?? [];
+    groups.set(row.group, best);
+    const score = scoreTokens(tokens, row);
+    if (score !== undefined)
+      keepBest(best, { row, score }, limits[row.group] ?? limitPerGroup, order);
   }
-  return [...groups.values()]
+
+  return [...groups]
+    .map(([name, best]) => ({
+      best,
+      isNamed: tokens.some((token) => groupMatches(token, name)),
+      place: groupOrder.includes(name) ? groupOrder.indexOf(name) : groupOrder.length,
+      score: best[0]?.score ?? 0,
+    }))
     .sort(
       (one, other) =>
         Number(other.isNamed) - Number(one.isNamed) ||
         one.place - other.place ||
-        other.best - one.best ||
-        one.firstSeen - other.firstSeen,
+        other.score - one.score,
     )
-    .flatMap(({ name, members }) => members.slice(0, limits[name] ?? limitPerGroup))
-    .map(({ candidate }) => candidate);
+    .flatMap(({ best }) => best.map(({ row }) => row));
 }

@@ -1,0 +1,94 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import react from '@vitejs/plugin-react';
+import { chromium, type Page } from 'playwright';
+import { build } from 'vite';
+import type { Measurement } from './measure';
+
+/** Of the measured page. */
+declare const timesMs: number[];
+declare function show(what: 'nothing' | 'palette', entries: number): void;
+
+const ENTRIES = 5000;
+const OPENINGS = 40;
+const TYPED = 'tide har note ';
+
+const median = (values: readonly number[]) =>
+  [...values].sort((one, other) => one - other)[Math.floor(values.length / 2)] ?? Number.NaN;
+
+async function buildPage(outDir: string): Promise<void> {
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    plugins: [react()],
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: {
+      outDir,
+      lib: {
+        entry: fileURLToPath(new URL('../renderer/app/palette/measuredPage.tsx', import.meta.url)),
+        formats: ['iife'],
+        name: 'palettePage',
+        fileName: () => 'page.js',
+        cssFileName: 'page',
+      },
+    },
+  });
+}
+
+async function timesOf(page: Page, keys: readonly string[]): Promise<number[]> {
+  await page.evaluate(() => {
+    timesMs.length = 0;
+  });
+  for (const key of keys) {
+    await page.keyboard.press(key);
+    await page.waitForTimeout(20 + Math.random() * 16); // any moment between two frames
+  }
+  return page.evaluate(() => timesMs);
+}
+
+async function measurePage(page: Page, what: 'nothing' | 'palette', entries: number) {
+  await page.evaluate(([shown, count]) => show(shown, count), [what, entries] as const);
+  const openings: number[] = [];
+  for (let count = 0; count < OPENINGS; count++) {
+    openings.push(...(await timesOf(page, ['F2'])));
+    await timesOf(page, ['Escape']);
+  }
+  await timesOf(page, ['F2']);
+  const typing = await timesOf(page, [...TYPED.repeat(3)]);
+  await timesOf(page, ['Escape', 'Escape']);
+  return { openMs: median(openings), typeMs: median(typing) };
+}
+
+const FRAME_MS = 1000 / 60;
+
+/** What an empty page needs to show what a key did, and one frame more, is all the time that the palette has. */
+export async function measure(): Promise<Measurement[]> {
+  const folder = await mkdtemp(join(tmpdir(), 'brenvik-palette-'));
+  const executablePath = process.env.BRENVIK_CHROMIUM ?? '/usr/bin/chromium';
+  const browser = await chromium.launch({ executablePath });
+  try {
+    await buildPage(folder);
+    const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
+    await page.addStyleTag({ path: join(folder, 'page.css') });
+    await page.addScriptTag({ path: join(folder, 'page.js') });
+
+    const bare = await measurePage(page, 'nothing', 0);
+    const palette = await measurePage(page, 'palette', 12);
+    const full = await measurePage(page, 'palette', ENTRIES);
+    const compare = (name: string, ms: number, bareMs: number): Measurement => ({
+      name,
+      ratio: ms / (bareMs + FRAME_MS),
+      limit: 1,
+      detail: `${ms.toFixed(1)} ms from the key to the picture, an empty page ${bareMs.toFixed(1)} ms`,
+    });
+    return [
+      compare('command palette opens', palette.openMs, bare.openMs),
+      compare(`command palette ranks ${ENTRIES} entries`, full.typeMs, bare.typeMs),
+    ];
+  } finally {
+    await browser.close();
+    await rm(folder, { recursive: true });
+  }
+}
