@@ -25,7 +25,7 @@ test('a long log loses its first lines whole, and a line without end its beginni
 
 test('wherever output is cut, it reads the same, without colours, titles and lost lines', () => {
   const output =
-    '\x1b]0;my server\x07\x1b[32m➜\x1b[0m  \x1b[1mLocal\x1b[22m: http://0.0.0.0:\x1b[1m5173\x1b[22m/\r\n50%\rdone\r\n';
+    '⠙\x1b[1G\x1b[0K\r\n\x1b]0;my server\x07\x1b[32m➜\x1b[0m  \x1b[1mLocal\x1b[22m: http://0.0.0.0:\x1b[1m5173\x1b[22m/\r\n50%\rdone\r\n';
   for (let cut = 0; cut <= output.length; cut += 1) {
     let log = '';
     let url: string | null = null;
@@ -38,7 +38,7 @@ test('wherever output is cut, it reads the same, without colours, titles and los
     }
     expect([cut, log, url]).toEqual([
       cut,
-      '➜  Local: http://0.0.0.0:5173/\ndone\n',
+      '\n➜  Local: http://0.0.0.0:5173/\ndone\n',
       'http://localhost:5173/',
     ]);
   }

@@ -8,12 +8,19 @@ const SEQUENCES =
 /** What only the next output completes: half a sequence, or the first half of a line end. */
 const UNFINISHED =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with ESC
-  /(?:\r|\x1b(?:\[[0-?]*[ -/]*|\][^\x07\x1b]{0,2000}\x1b?|[ -/]*))$/;
+  /(?:\r+|\x1b(?:\[[0-?]*[ -/]*|\][^\x07\x1b]{0,2000}\x1b?|[ -/]*))$/;
+
+/** Back to the first column, or the whole line gone: both make room for a new one, as npm does for its spinner. */
+const ERASES_LINE = /\[(1?G|2K)$/;
+const ERASED = '\f';
 
 /** Output may be cut anywhere. `rest` is not ready to be read: it goes before the next output. */
 export function readOutput(output: string): { text: string; rest: string } {
   const end = UNFINISHED.exec(output)?.index ?? output.length;
-  return { text: output.slice(0, end).replace(SEQUENCES, ''), rest: output.slice(end) };
+  const text = output
+    .slice(0, end)
+    .replace(SEQUENCES, (sequence) => (ERASES_LINE.test(sequence) ? ERASED : ''));
+  return { text, rest: output.slice(end) };
 }
 
 const lastLine = (log: string) => log.slice(log.lastIndexOf('\n') + 1);
@@ -21,9 +28,10 @@ const lastLine = (log: string) => log.slice(log.lastIndexOf('\n') + 1);
 /** A carriage return alone begins the line anew, as a progress bar does. */
 export function appendRunnerLog(log: string, text: string): string {
   let next = log;
-  for (const piece of text.split(/(\r\n|\r|\n)/)) {
-    if (piece === '\r') next = next.slice(0, next.lastIndexOf('\n') + 1);
-    else next += piece === '\r\n' ? '\n' : piece;
+  for (const piece of text.split(/(\r*\n|[\r\f]+)/)) {
+    if (piece.endsWith('\n')) next += '\n';
+    else if (/^[\r\f]/.test(piece)) next = next.slice(0, next.lastIndexOf('\n') + 1);
+    else next += piece;
   }
   if (next.length <= RUNNER_LOG_LIMIT) return next;
   const cut = next.length - RUNNER_LOG_LIMIT;

@@ -35,7 +35,9 @@ export function UsageRow({ provider, display, open }: UsageRowProps) {
       </div>
       {windows.map((window) => (
         <div key={window.id} className="usage-window">
-          <span className="cut">{window.label}</span>
+          <span className="cut" title={window.label}>
+            {window.label}
+          </span>
           <Ticks
             label={`${window.label}: ${window.figure.text}`}
             value={window.ticks / 10}
