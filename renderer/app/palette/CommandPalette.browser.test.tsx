@@ -74,3 +74,27 @@ test('the other open projects are offered, the active one and what makes no sens
   await userEvent.keyboard('{ArrowUp}{Enter}');
   expect(onSelectTab).toHaveBeenCalledExactlyOnceWith('/code/harbour');
 });
+
+test('a command that moves the focus keeps it, another one leaves it where it was', async () => {
+  await render(
+    <>
+      <input aria-label="Terminal" />
+      <input aria-label="Chat" />
+    </>,
+  );
+  const field = (name: string) => page.getByRole('textbox', { name, includeHidden: true });
+  const focusChat = () => (field('Chat').element() as HTMLElement).focus();
+  onTestFinished(subscribeCommands(() => ({ 'view.agents': focusChat, 'git.pull': () => {} })));
+
+  for (const [query, name] of [
+    ['git pull', 'Terminal'],
+    ['agents', 'Chat'],
+  ] as const) {
+    (field('Terminal').element() as HTMLElement).focus();
+    const palette = await render(<App />);
+    await userEvent.keyboard(`${query}{Enter}`);
+    await expect.element(page.getByText('closed')).toBeVisible();
+    await expect.element(field(name)).toHaveFocus();
+    await palette.unmount();
+  }
+});

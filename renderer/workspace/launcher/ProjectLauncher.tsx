@@ -54,7 +54,9 @@ export function ProjectLauncher({
   const frame = useRef<HTMLElement>(null);
   const list = useRef<ProjectListHandle>(null);
 
-  const words = useMemo(() => greeting(user), [user]);
+  const { name, email } = user ?? {};
+  // Whoever sits here through noon is not greeted again.
+  const words = useMemo(() => greeting({ name, email }), [name, email]);
   const sections = useMemo(
     () => groupProjects(projects, query, { lastAccessed, openPaths, homeDir }),
     [projects, query, lastAccessed, openPaths, homeDir],

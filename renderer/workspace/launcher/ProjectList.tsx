@@ -69,7 +69,14 @@ export function ProjectList({
   }));
 
   return (
-    <div ref={frame} id={id} className="launcher-list" role="listbox" aria-label="Projects">
+    <div
+      ref={frame}
+      id={id}
+      className="launcher-list"
+      role="listbox"
+      tabIndex={-1}
+      aria-label="Projects"
+    >
       <div role="presentation" className="virtual" style={{ height: rows.getTotalSize() }}>
         {rows.getVirtualItems().map(({ key, index, start }) => {
           const entry = entries[index];

@@ -62,7 +62,7 @@ test.each([
   [4, { name: ' Robin Vik ', email: 'r@x.example' }, 'Still up, Robin'],
   [11, { name: '', email: 'maya@x.example' }, 'Good morning, Maya'],
   [17, { name: 'Łukasz' }, 'Good afternoon, Łukasz'],
-  [18, null, 'Good evening'],
+  [18, {}, 'Good evening'],
 ])('at %d o’clock %o is greeted with "%s"', (hour, person, words) => {
   expect(greeting(person, new Date(2026, 1, 1, hour))).toBe(words);
 });

@@ -15,7 +15,7 @@ export function firstName({ name, email }: Person): string {
   return local.charAt(0).toUpperCase() + local.slice(1);
 }
 
-export function greeting(person: Person | null, now = new Date()): string {
+export function greeting(person: Person, now = new Date()): string {
   const hour = now.getHours();
   const words =
     hour < 5
@@ -25,7 +25,7 @@ export function greeting(person: Person | null, now = new Date()): string {
         : hour < 18
           ? 'Good afternoon'
           : 'Good evening';
-  const name = person && firstName(person);
+  const name = firstName(person);
   return name ? `${words}, ${name}` : words;
 }
 

@@ -1,0 +1,48 @@
+import type { FullState } from '@brenvik/shared-types';
+import { afterEach, expect, test } from 'vitest';
+import { installFakeBridge } from '../../app/testing/fakeBridge';
+import { addSavedProject, openFolderAsProject } from './savedProjects';
+
+afterEach(() => {
+  globalThis.bridge = undefined;
+  globalThis.platform = undefined;
+});
+
+test('a known folder stays one entry with its own name, and is the active project once it is opened', async () => {
+  const mine = { path: '/code/tidebook', name: 'My tides', pinned: true };
+  let stored: Partial<FullState> = { savedProjects: [mine], activeProjectPath: '/other' };
+  installFakeBridge({
+    'dialog.openFolder': '/code/tidebook',
+    'state.load': () => stored,
+    'state.save': (state: Partial<FullState>) => {
+      stored = state;
+      return true;
+    },
+  });
+
+  await addSavedProject({ path: '/code/tidebook', name: 'tidebook' });
+  expect(stored.activeProjectPath).toBe('/other');
+
+  expect(await openFolderAsProject()).toEqual({ path: '/code/tidebook', name: 'tidebook' });
+  expect(stored).toEqual({ savedProjects: [mine], activeProjectPath: '/code/tidebook' });
+});
+
+test('changes made at the same time are all kept, and a failed one stops none', async () => {
+  let stored: Partial<FullState> = {};
+  let refusals = 1;
+  installFakeBridge({
+    'state.load': () => stored,
+    'state.save': (state: Partial<FullState>) => {
+      if (refusals-- > 0) return false;
+      stored = state;
+      return true;
+    },
+  });
+
+  const added = await Promise.allSettled(
+    ['/a', '/b', '/c'].map((path) => addSavedProject({ path, name: path })),
+  );
+
+  expect(added.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
+  expect(stored.savedProjects?.map(({ path }) => path)).toEqual(['/b', '/c']);
+});
