@@ -17,7 +17,7 @@ export interface LauncherFacts {
   readonly homeDir: string | undefined;
 }
 
-const { compare } = new Intl.Collator();
+const { compare } = new Intl.Collator(undefined, { numeric: true });
 
 const byLastOpened =
   (lastAccessed: LauncherFacts['lastAccessed']) => (one: SavedProject, other: SavedProject) =>
