@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useAccount } from '../account/AccountProvider';
 import { NoticesBanner } from '../account/NoticesBanner';
 import { SignInScreen } from '../account/SignInScreen';
-import { openFolderAsProject } from '../workspace/projects/savedProjects';
+import { addSavedProject, openFolderAsProject } from '../workspace/projects/savedProjects';
 import { getAppMode, setAppMode, useAppMode } from './appMode';
 import { bridge } from './bridge';
 import { useCompactLayout } from './compactLayout';
@@ -58,6 +58,8 @@ export function App() {
     setLauncherOpen(false);
     setSettingsOpen(false);
     setAppMode('editor');
+    // So that the launcher knows it from now on. If it cannot be noted, the project still opens.
+    addSavedProject(tabOf(path, name)).catch(() => undefined);
   }
   function showAgents() {
     setLauncherOpen(false);

@@ -1,5 +1,6 @@
 import type { FullState, OpenProjectTab, WorkspacePlace } from '@brenvik/shared-types';
 import { useEffect, useRef, useState } from 'react';
+import { addSavedProject } from '../workspace/projects/savedProjects';
 import { bridge } from './bridge';
 import { setRecentProjects } from './menuState';
 import {
@@ -101,6 +102,9 @@ async function readStart(): Promise<Start> {
     answerOf(bridge.app?.getCliPath?.()),
   ]);
   const isFresh = !!isNew || !!initialPath;
+  const named = initialPath ?? launchPath;
+  // The launcher then knows it too. If it cannot be noted, the project still opens.
+  if (named) addSavedProject(tabOf(named)).catch(() => undefined);
   if (isFresh) return { state, isFresh, projects: openTab(NO_PROJECTS, initialPath ?? undefined) };
   const local = keptForReload() ?? restoreTabs(state);
   const client: WorkspacePlace['by'] = isWebMode() ? 'web' : 'desktop';

@@ -64,7 +64,7 @@ export function AppMenu() {
     const isLetter =
       key.length === 1 && menus.some(({ label }) => label.toLowerCase()[0] === letter);
     // Letters go to the bar from the moment it is asked for, not only once it has the focus.
-    const isAtBar = entrance && !isWithin(event.target, '.layer-menu');
+    const isAtBar = entrance && !isWithin(event.target, '.menu[data-open]');
     if (isAtBar && key === 'Escape') leave();
     else if (isAtBar && isLetter) enter({ letter });
     // A shell and its programs use F10 and Alt with a letter themselves.
@@ -76,6 +76,7 @@ export function AppMenu() {
     event.stopPropagation();
   });
   const onAltAlone = useEffectEvent(() => (entrance ? leave() : enter('bar')));
+  const onAway = useEffectEvent(() => entrance && leave());
   const onElsewhere = useEffectEvent((event: Event) => {
     if (!entrance || isWithin(event.target, '.app-menu, .layer-menu')) return;
     // The press or the focus that ended it stays where it went.
@@ -112,6 +113,7 @@ export function AppMenu() {
       window.addEventListener(kind, forget, options);
     for (const kind of ['pointerdown', 'focusin'])
       window.addEventListener(kind, (event) => onElsewhere(event), options);
+    window.addEventListener('blur', ({ target }) => target === window && onAway(), options);
     return () => listening.abort();
   }, []);
 
