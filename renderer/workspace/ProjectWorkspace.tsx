@@ -280,7 +280,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
         assistantSide={settings?.assistantPanelPosition === 'left' ? 'left' : 'right'}
       />
       {isReviewShown && !isAgents && (
-        <div className="workspace-layer" data-above-tabs={isCompact || undefined}>
+        <div className="workspace-layer">
           <ReviewFullscreen
             key={workingFolder}
             cwd={workingFolder}
@@ -295,7 +295,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
         </div>
       )}
       {isFilesShown && !isAgents && (
-        <div className="workspace-layer" data-above-tabs={isCompact || undefined}>
+        <div className="workspace-layer">
           <FilesFullscreen
             key={workingFolder}
             cwd={workingFolder}

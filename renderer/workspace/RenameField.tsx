@@ -10,11 +10,16 @@ interface RenameFieldProps {
   onEnd: () => void;
 }
 
+/** A double click has sent the focus elsewhere with its first click; it may arrive there only now. */
+const LATE_FOCUS_MS = 200;
+
 /** Stands in place of a title while a person changes it. */
 export function RenameField({ label, value, onSave, onEnd }: RenameFieldProps) {
   const field = useRef<HTMLInputElement>(null);
+  const openedAt = useRef(0);
   const isDone = useRef(false);
   useEffect(() => {
+    openedAt.current = performance.now();
     field.current?.focus();
     field.current?.select();
   }, []);
@@ -26,6 +31,18 @@ export function RenameField({ label, value, onSave, onEnd }: RenameFieldProps) {
     if (isSaved) onSave(field.current?.value ?? value);
     onEnd();
   }
+  function leave() {
+    if (performance.now() - openedAt.current > LATE_FOCUS_MS) finish(true);
+    else setTimeout(() => field.current?.focus());
+  }
+  /** The keyboard goes on where it was: on the row, or in the pane's terminal. */
+  function finishByKey(isSaved: boolean) {
+    const place = field.current?.closest('.row, .split-pane');
+    finish(isSaved);
+    setTimeout(() =>
+      place?.querySelector<HTMLElement>('button.row-title, .xterm-helper-textarea')?.focus(),
+    );
+  }
   return (
     <input
       ref={field}
@@ -34,13 +51,13 @@ export function RenameField({ label, value, onSave, onEnd }: RenameFieldProps) {
       defaultValue={value}
       maxLength={500}
       spellCheck={false}
-      onBlur={() => finish(true)}
+      onBlur={leave}
       onClick={(event) => event.stopPropagation()}
       onDoubleClick={(event) => event.stopPropagation()}
       onKeyDown={(event) => {
         event.stopPropagation();
         if (event.nativeEvent.isComposing) return;
-        if (event.key === 'Enter' || event.key === 'Escape') finish(event.key === 'Enter');
+        if (event.key === 'Enter' || event.key === 'Escape') finishByKey(event.key === 'Enter');
       }}
     />
   );

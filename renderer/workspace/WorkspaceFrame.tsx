@@ -1,11 +1,13 @@
-import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Splitter } from '../app/controls/Splitter';
 import { writeStorage } from '../app/storage';
 import {
+  ASSISTANT_WIDTH,
   clampSidebarWidth,
   clampSidePanelWidth,
   DEFAULT_PANEL_SHARE,
   DEFAULT_SIDEBAR_WIDTH,
+  LEAST_WITH_ASSISTANT,
   MAX_SIDEBAR_WIDTH,
   MIN_PANEL_WIDTH,
   MIN_SIDEBAR_WIDTH,
@@ -46,7 +48,10 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
   const isCompact = compactPlace !== undefined;
 
   const railWidth = isSidebarOpen ? sidebarWidth + 1 : 0;
-  const clampPanel = (width: number) => clampSidePanelWidth(width, windowWidth, railWidth);
+  // Where there is no room for all of it, the assistant lies over its neighbour.
+  const isAssistantOver = windowWidth < railWidth + LEAST_WITH_ASSISTANT;
+  const takenWidth = railWidth + (assistant && !isAssistantOver ? ASSISTANT_WIDTH : 0);
+  const clampPanel = (width: number) => clampSidePanelWidth(width, windowWidth, takenWidth);
   const panelWidth = clampPanel(panelShare * windowWidth);
 
   function resizeSidebar(width: number) {
@@ -59,19 +64,31 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
     setPanelShare(share);
     writeStorage(PANEL_KEY, String(share));
   }
-  const dock = assistant && <div className="workspace-assistant">{assistant}</div>;
-  return (
-    <div
-      className="workspace-body"
-      data-compact={compactPlace}
-      style={{ '--sidebar': `${sidebarWidth}px`, '--panel': `${panelWidth}px` } as CSSProperties}
+  // On the parts themselves: a custom property around them would make the browser look at every line of text again.
+  const widthOf = (width: number) => (isCompact ? undefined : { width });
+  const dock = assistant && (
+    <aside
+      className="workspace-assistant"
+      aria-label="Assistant"
+      data-over={isAssistantOver || undefined}
+      style={{ width: ASSISTANT_WIDTH }}
     >
+      {assistant}
+    </aside>
+  );
+  return (
+    <div className="workspace-body" data-compact={compactPlace}>
       {isCompact && isSidebarOpen && (
         // biome-ignore lint/a11y/useKeyWithClickEvents: Escape and the button that opened it close the drawer
         // biome-ignore lint/a11y/noStaticElementInteractions: the same
         <div className="workspace-scrim" onClick={props.onCloseDrawer} />
       )}
-      <aside className="workspace-sidebar" aria-label="Sidebar" hidden={!isSidebarOpen}>
+      <aside
+        className="workspace-sidebar"
+        aria-label="Sidebar"
+        hidden={!isSidebarOpen}
+        style={widthOf(sidebarWidth)}
+      >
         {props.sidebar}
       </aside>
       {isSidebarOpen && !isCompact && (
@@ -98,7 +115,12 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
         />
       )}
       {/* Closed it stays in the page, with all its tabs. */}
-      <aside className="workspace-panel" aria-label="Side panel" hidden={!isPanelOpen}>
+      <aside
+        className="workspace-panel"
+        aria-label="Side panel"
+        hidden={!isPanelOpen}
+        style={widthOf(panelWidth)}
+      >
         {props.panel}
       </aside>
       {assistantSide === 'right' && dock}

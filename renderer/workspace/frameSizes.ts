@@ -8,6 +8,8 @@ export const DEFAULT_PANEL_SHARE = 0.32;
 export const MIN_PANEL_WIDTH = 300;
 /** What the work in the middle keeps. */
 const MIN_MAIN_WIDTH = 360;
+export const ASSISTANT_WIDTH = 400;
+export const LEAST_WITH_ASSISTANT = MIN_MAIN_WIDTH + MIN_PANEL_WIDTH + ASSISTANT_WIDTH;
 
 export const clampSidebarWidth = (width: number) =>
   Math.min(Math.max(Math.round(width), MIN_SIDEBAR_WIDTH), MAX_SIDEBAR_WIDTH);
