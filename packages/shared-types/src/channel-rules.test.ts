@@ -28,7 +28,7 @@ test.each([
 
 test.each([
   ...['terminal:write', 'terminal:data:t1', 'fs:readFile', 'git:configSet', 'git:hooksRun'],
-  ...['agent:start', 'projectRunner:run', 'providers:connect', 'remote:openProject'],
+  ...['agent:start', 'projectRunner:status', 'providers:connect', 'remote:openProject'],
   ...['projects:clone', 'preview:set', 'agentProfile:export', 'handoff:read', 'settings:changed'],
 ])('the owner reaches "%s" from another device, a guest does not', (channel) => {
   expect([isRemoteSafe(channel), isOwnerOnly(channel)]).toEqual([true, true]);

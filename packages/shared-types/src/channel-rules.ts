@@ -107,7 +107,6 @@ const GUEST_CHANNELS: ReadonlySet<string> = new Set<Channel>([
   'git:branches',
   'git:log',
   'git:stateChanged',
-  'projectRunner:status',
 ]);
 
 const remoteChannels: ReadonlySet<string> = (() => {
