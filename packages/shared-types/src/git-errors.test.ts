@@ -41,6 +41,7 @@ test.each([
   ['Error: Command failed with exit code 128: fatal: bad object', 'fatal: bad object'],
   [128, '128'],
   [Object.create(null), '[object Object]'],
+  [Object.assign(new Error(), { message: 128 }), '128'],
 ])('an unknown failure shows the words of git without their wrapping', (error, message) => {
   expect(classifyGitError(error)).toEqual({
     success: false,

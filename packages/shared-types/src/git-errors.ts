@@ -252,7 +252,7 @@ export function classifyGitError(error: unknown, context: GitErrorContext = {}):
 
 function textOf(error: unknown): string {
   try {
-    return messageOf(error);
+    return String(messageOf(error)); // some errors carry a message that is no text
   } catch {
     return Object.prototype.toString.call(error); // an object that cannot say what it is
   }
