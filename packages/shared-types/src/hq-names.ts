@@ -10,7 +10,7 @@ export const STAFF_NAMES = [
 export const nameKey = (name: string) =>
   name
     .toLowerCase()
-    .replaceAll('ı', 'i') // the one accent that decomposition leaves in place
+    .replaceAll('ı', 'i') // decomposition leaves the dotless i as it is
     .normalize('NFKD')
     .replace(/[^a-z0-9]/g, '');
 

@@ -52,8 +52,8 @@ const WRITING_TOOLS: ReadonlySet<string | undefined> = new Set([
   ...['Edit', 'Write', 'MultiEdit', 'NotebookEdit', 'Change'],
 ]);
 /** They hold for streamed text; what a tool returns at its end is kept whole. */
-const MAX_TRACE_RESULT_CHARS = 1600;
-const MAX_TRACE_THOUGHT_CHARS = 600;
+export const MAX_TRACE_RESULT_CHARS = 1600;
+export const MAX_TRACE_THOUGHT_CHARS = 600;
 
 /** Whether a tool's output is kept, not only counted. */
 export function keepToolResult(tool?: string, isError?: boolean): boolean {
