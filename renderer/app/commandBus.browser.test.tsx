@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { type CommandHandlers, dispatchAppCommand, useCommandHandlers } from './commandBus';
+import {
+  type CommandHandlers,
+  dispatchAppCommand,
+  isCommandOwned,
+  useCommandHandlers,
+} from './commandBus';
 
 function Owner({ handlers }: { handlers: CommandHandlers }) {
   useCommandHandlers(handlers);
@@ -32,6 +37,7 @@ test('a command runs in the first component that owns it at that moment, and the
     false,
     true,
   ]);
+  expect([isCommandOwned('terminal.dictate'), isCommandOwned('view.chat')]).toEqual([false, true]);
   await screen.unmount();
-  expect(dispatchAppCommand('view.chat')).toBe(false);
+  expect([dispatchAppCommand('view.chat'), isCommandOwned('view.chat')]).toEqual([false, false]);
 });

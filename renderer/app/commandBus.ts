@@ -1,5 +1,5 @@
 import type { Stop } from '@brenvik/shared-types/stop';
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import { onEvent, raiseEvent } from './windowEvents';
 
 /** What it answers is not read: a command is taken, or nobody owns it. */
@@ -15,23 +15,40 @@ export function dispatchAppCommand(id: string, arg?: unknown, assistantActionId?
   return raiseEvent('brenvik:command', { id, arg, assistantActionId });
 }
 
+const owners = new Set<() => CommandHandlers>();
+const handlerIn = (handlers: CommandHandlers, id: string) =>
+  Object.hasOwn(handlers, id) ? handlers[id] : undefined;
+
+/** Whether the command would run now: a menu must not offer what nobody answers. */
+export const isCommandOwned = (id: string): boolean =>
+  [...owners].some((getHandlers) => handlerIn(getHandlers(), id));
+
 /** Of several owners, the one that subscribed first takes the command. */
 export function subscribeCommands(getHandlers: () => CommandHandlers): Stop {
-  return onEvent('brenvik:command', ({ id, arg, assistantActionId }, take, isTaken) => {
-    if (isTaken) return;
-    const handlers = getHandlers();
-    const handler = Object.hasOwn(handlers, id) ? handlers[id] : undefined;
-    if (!handler) return;
-    // Taken first: a handler that fails has still had its turn.
-    take();
-    handler(arg, assistantActionId);
-  });
+  owners.add(getHandlers);
+  const stopHearing = onEvent(
+    'brenvik:command',
+    ({ id, arg, assistantActionId }, take, isTaken) => {
+      const handler = isTaken ? undefined : handlerIn(getHandlers(), id);
+      if (!handler) return;
+      // Taken first: a handler that fails has still had its turn.
+      take();
+      handler(arg, assistantActionId);
+    },
+  );
+  return () => {
+    owners.delete(getHandlers);
+    stopHearing();
+  };
 }
 
 /** While the component is on screen; always the handlers of the latest render. */
 export function useCommandHandlers(handlers: CommandHandlers): void {
-  const getHandlers = useEffectEvent(() => handlers);
-  useEffect(() => subscribeCommands(() => getHandlers()), []);
+  const latest = useRef(handlers);
+  useLayoutEffect(() => {
+    latest.current = handlers;
+  });
+  useEffect(() => subscribeCommands(() => latest.current), []);
 }
 
 const RETRY_MS = 100;

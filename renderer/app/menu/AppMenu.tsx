@@ -1,7 +1,9 @@
+import { COMMANDS } from '@brenvik/shared-types/commands';
 import { buildTemplate, type MenuEntry } from '@brenvik/shared-types/menu-template';
 import { Menu as MenuIcon } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { bridge } from '../bridge';
+import { isCommandOwned } from '../commandBus';
 import { IconButton } from '../controls/IconButton';
 import { Menubar } from '../controls/Menubar';
 import type { MenuEntries } from '../controls/MenuRows';
@@ -10,6 +12,9 @@ import { formatShortcut } from '../shortcuts';
 import { runMenuEntry } from './menuActions';
 import { shortcutOf } from './menuKeys';
 import './AppMenu.css';
+
+/** Some entries are no commands: Close, Copy, the recent projects. */
+const hasOwner = (id: string) => isCommandOwned(id) || !COMMANDS.some((known) => known.id === id);
 
 /** The bar has the focus, or also an open menu: the first one, or the one whose name begins with the letter. */
 type Entrance = 'bar' | { readonly letter?: string };
@@ -124,7 +129,7 @@ export function AppMenu() {
       return {
         label: entry.label,
         keys: entry.accelerator && formatShortcut(shortcutOf(entry.accelerator)),
-        disabled: entry.kind === 'command' && !entry.enabled,
+        disabled: entry.kind === 'command' && !(entry.enabled && hasOwner(entry.id)),
         onSelect: () => leave(() => runMenuEntry(entry)),
       };
     });

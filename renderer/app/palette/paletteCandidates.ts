@@ -1,6 +1,7 @@
 import type { OpenProjectTab } from '@brenvik/shared-types';
 import { COMMANDS } from '@brenvik/shared-types/commands';
 import { SETTINGS_SECTIONS } from '../../settings/settingsSections';
+import { isCommandOwned } from '../commandBus';
 import { basename } from '../format';
 import { getMenuContext } from '../menuState';
 import { defaultShortcutFor, formatShortcut } from '../shortcuts';
@@ -16,7 +17,8 @@ export function commandCandidates(): PaletteCandidate[] {
     ({ id, palette, menu, when = [] }) =>
       (palette || menu) &&
       id !== 'project.commandPalette' &&
-      when.every((key) => context[key] === true),
+      when.every((key) => context[key] === true) &&
+      isCommandOwned(id),
   ).map(({ id, label, palette, shortcutId }) => {
     const shortcut = shortcutId && defaultShortcutFor(shortcutId);
     return {
