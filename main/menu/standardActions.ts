@@ -20,6 +20,7 @@ const ACTIONS: Readonly<Partial<Record<StandardAction, (window: ShellWindow) => 
   zoomWindow: toggle('maximized'),
   toggleFullScreen: toggle('fullscreen'),
   bringAllToFront: () => Promise.all(getTrackedWindows().map((window) => window.focus())),
+  toggleDeveloperTools: (window) => window.toggleTools(),
   quit: () => requestQuit(),
 };
 

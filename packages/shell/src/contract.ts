@@ -119,6 +119,8 @@ export interface ShellWindow {
   zoom(factor: number): Promise<void>;
   /** The platform's edit commands on the page. */
   edit(command: 'copy' | 'cut' | 'paste' | 'selectAll' | 'undo' | 'redo'): Promise<void>;
+  /** Opens the browser's tools for developers on this window, or closes them. */
+  toggleTools(): Promise<void>;
   /** A picture of the page as JPEG. */
   capture(options?: { readonly maxWidth?: number; readonly quality?: number }): Promise<Uint8Array>;
   /** An event for the page. Order per window is kept. */

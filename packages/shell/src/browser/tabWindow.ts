@@ -99,6 +99,7 @@ export class TabWindow implements ShellWindow {
   place = () => refuse('moved');
   setState = (state: WindowState) => (state === 'normal' ? Promise.resolve() : refuse(state));
   capture = () => refuse('photographed');
+  toggleTools = () => refuse('opened for developers');
   async focus(): Promise<void> {
     // Only the user changes tabs.
   }

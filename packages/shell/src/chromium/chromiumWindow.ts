@@ -75,6 +75,7 @@ export class ChromiumWindow implements ShellWindow {
   #hasPainted = false;
   #hasCrashed = false;
   #hasEnded = false;
+  #toolsId: string | undefined;
   #look: Promise<void> | undefined;
   #mustLookAgain = false;
 
@@ -362,6 +363,20 @@ export class ChromiumWindow implements ShellWindow {
   async edit(command: EditCommand): Promise<void> {
     await this.#ask('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
     await this.#ask('Input.dispatchKeyEvent', { type: 'keyUp' });
+  }
+
+  async toggleTools(): Promise<void> {
+    const { browser } = this.#owner;
+    const open = this.#toolsId;
+    this.#toolsId = undefined;
+    if (open) {
+      const closed = browser.send('Target.closeTarget', { targetId: open });
+      // The user may have closed them meanwhile, and then wants them back.
+      if (await closed.then(() => true).catch(() => false)) return;
+    }
+    const { targetId } = this;
+    const tools = await browser.send<{ targetId: string }>('Target.openDevTools', { targetId });
+    this.#toolsId = tools.targetId;
   }
 
   async capture({ maxWidth = Number.POSITIVE_INFINITY, quality = 80 } = {}): Promise<Uint8Array> {
