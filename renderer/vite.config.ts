@@ -34,11 +34,33 @@ const contentPolicy: Plugin = {
   },
 };
 
+const OWN_FILE = '/@page-script/';
+
+/** The desktop window runs no script that stands inside the document, and the development server writes some there. */
+function scriptsAsFiles(): Plugin {
+  const scripts: string[] = [];
+  return {
+    name: 'scripts-as-files',
+    apply: 'serve',
+    resolveId: (id) => (id.startsWith(OWN_FILE) ? id : undefined),
+    load: (id) =>
+      id.startsWith(OWN_FILE) ? scripts[Number(id.slice(OWN_FILE.length))] : undefined,
+    transformIndexHtml: {
+      order: 'post',
+      handler: (html) =>
+        html.replace(/<script type="module">(.*?)<\/script>/gs, (_tag, script: string) => {
+          if (!scripts.includes(script)) scripts.push(script);
+          return `<script type="module" src="${OWN_FILE}${scripts.indexOf(script)}"></script>`;
+        }),
+    },
+  };
+}
+
 export default defineConfig({
   root: here('.'),
   // The desktop window opens the files from a folder, so every address is relative.
   base: './',
-  plugins: [react(), contentPolicy],
+  plugins: [react(), contentPolicy, scriptsAsFiles()],
   worker: { format: 'es' },
   build: {
     outDir: here('../dist/renderer'),
