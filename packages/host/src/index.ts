@@ -3,6 +3,7 @@ export * from './fileLock';
 export { resolveChatAttachments } from './files/chatAttachments';
 export * from './hostCore';
 export * from './hostRuntime';
+export { listRunningProjects, type RunningProject } from './runner/startProjectRunner';
 export * from './startHost';
 export * from './state/chatSessions';
 export * from './state/globalState';

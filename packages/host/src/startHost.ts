@@ -8,6 +8,7 @@ import { startGit } from './git/startGit';
 import type { HostCore, StartService } from './hostCore';
 import { startProjects } from './projects/startProjects';
 import { startWorkspaces } from './projects/startWorkspaces';
+import { startProjectRunner } from './runner/startProjectRunner';
 import { startSearch } from './search/startSearch';
 import { startSecrets } from './state/startSecrets';
 import { startSettings } from './state/startSettings';
@@ -29,6 +30,7 @@ const SERVICES: readonly StartService[] = [
   startSearch,
   startGit,
   startTerminals,
+  startProjectRunner,
 ];
 
 export function startServices(core: HostCore): Stop {

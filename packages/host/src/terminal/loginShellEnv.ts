@@ -39,5 +39,6 @@ async function askShell(shell: string): Promise<Environment> {
   });
   const found: unknown = JSON.parse(output.split(MARK)[1] ?? 'null');
   if (typeof found !== 'object' || found === null) return inherited;
-  return inheritedEnvironment(found as NodeJS.ProcessEnv);
+  // What runs in it is no first shell: such a bash takes our pipe for a remote login and reads .bashrc again.
+  return { ...inheritedEnvironment(found as NodeJS.ProcessEnv), SHLVL: '1' };
 }

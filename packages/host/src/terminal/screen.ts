@@ -6,8 +6,11 @@ import { rowsInUse, rowsText, stateText } from './screenText';
 export const HISTORY_LINES = 10_000;
 /** Read at one go, in characters: a few milliseconds, in which no key of another terminal is heard. */
 const PIECE = 64 * 1024;
-/** From here on it pays to look for text that nobody will see. */
-const FLOOD = 1024 * 1024;
+/** While text streams in it waits: what scrolls out of the history meanwhile needs no reading. */
+const CALM_MS = 20;
+const FLOOD = 4 * 1024 * 1024;
+/** Looking for such text pays after this much has come. */
+const SIFT_EVERY = 1024 * 1024;
 const ROWS_AT_ONCE = 200;
 const MARKED_COMMANDS = 300;
 
@@ -26,7 +29,7 @@ async function readInTurns(): Promise<void> {
   reading = true;
   for (const screen of waiting) {
     waiting.delete(screen);
-    if (await screen.readOn()) waiting.add(screen);
+    await screen.readOn();
     await new Promise(setImmediate);
   }
   reading = false;
@@ -53,11 +56,17 @@ export class Screen {
   private readonly marks: Mark[] = [];
   /** Characters that are not read yet. */
   unread = 0;
+  private unsifted = 0;
+  private writtenAt = 0;
+  /** Steps that somebody waits for. */
+  private wanted = 0;
+  private calm: NodeJS.Timeout | undefined;
 
   /** `answer` gets what programs ask a terminal: its kind, where its cursor is. */
-  constructor(size: TerminalSize, answer: (data: string) => void) {
+  constructor({ cols, rows }: TerminalSize, answer: (data: string) => void) {
     this.terminal = new headless.Terminal({
-      ...size,
+      cols: Math.max(2, cols),
+      rows,
       scrollback: HISTORY_LINES,
       allowProposedApi: true,
       logLevel: 'off',
@@ -75,7 +84,10 @@ export class Screen {
 
   write(text: string): void {
     this.unread += text.length;
-    this.add(text);
+    this.unsifted += text.length;
+    this.writtenAt = performance.now();
+    this.steps.push(text);
+    this.readWhenDue();
   }
 
   resize(size: TerminalSize): void {
@@ -117,20 +129,21 @@ export class Screen {
     return (await this.take(() => '')).join('');
   }
 
-  /** One piece of the work that waits; true while there is more. */
-  async readOn(): Promise<boolean> {
+  /** One piece of the work that waits. */
+  async readOn(): Promise<void> {
     const [step] = this.steps;
     if (typeof step === 'string') {
       const text = this.takeText();
       await new Promise<void>((resolve) => this.terminal.write(text, resolve));
       this.unread -= text.length;
-    } else if (typeof step === 'function') {
-      if (step()) this.steps.shift();
     } else if (step) {
-      this.steps.shift();
-      this.terminal.resize(Math.max(2, step.cols), step.rows);
+      const isDone = typeof step === 'function' ? step() : this.takeSize(step);
+      if (isDone) {
+        this.steps.shift();
+        this.wanted -= 1;
+      }
     }
-    return this.steps.length > 0;
+    this.readWhenDue();
   }
 
   /** Every line, a part at each turn, and what `last` says when all of them are taken. */
@@ -151,26 +164,47 @@ export class Screen {
     });
   }
 
-  private add(step: Step): void {
+  private add(step: Exclude<Step, string>): void {
     this.steps.push(step);
-    waiting.add(this);
-    void readInTurns();
+    this.wanted += 1;
+    this.readWhenDue();
+  }
+
+  private readWhenDue(): void {
+    if (this.steps.length === 0) return;
+    const isCalm = performance.now() - this.writtenAt >= CALM_MS - 1;
+    if (this.wanted > 0 || this.unread > FLOOD || isCalm) {
+      waiting.add(this);
+      void readInTurns();
+    } else {
+      this.calm ??= setTimeout(() => {
+        this.calm = undefined;
+        this.readWhenDue();
+      }, CALM_MS);
+    }
+  }
+
+  private takeSize({ cols, rows }: TerminalSize): true {
+    this.terminal.resize(Math.max(2, cols), rows);
+    return true;
   }
 
   private takeText(): string {
+    if (this.unsifted > SIFT_EVERY) this.sift();
     let text = '';
-    const enough = this.unread > FLOOD ? Number.POSITIVE_INFINITY : PIECE;
-    while (typeof this.steps[0] === 'string' && text.length < enough) text += this.steps.shift();
-    if (text.length > FLOOD) {
-      const hidden = hiddenLength(text, HISTORY_LINES + this.terminal.rows);
-      this.unread -= hidden;
-      text = text.slice(hidden);
-    }
-    if (text.length > PIECE) {
-      this.steps.unshift(text.slice(PIECE));
-      text = text.slice(0, PIECE);
-    }
-    return text;
+    while (typeof this.steps[0] === 'string' && text.length < PIECE) text += this.steps.shift();
+    if (text.length > PIECE) this.steps.unshift(text.slice(PIECE));
+    return text.slice(0, PIECE);
+  }
+
+  private sift(): void {
+    this.unsifted = 0;
+    const other = this.steps.findIndex((step) => typeof step !== 'string');
+    const count = other < 0 ? this.steps.length : other;
+    const text = this.steps.slice(0, count).join('');
+    const hidden = hiddenLength(text, HISTORY_LINES + this.terminal.rows);
+    this.unread -= hidden;
+    if (hidden > 0) this.steps.splice(0, count, text.slice(hidden));
   }
 
   private keepMark(body: string): boolean {

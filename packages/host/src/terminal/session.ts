@@ -4,15 +4,14 @@ import type { HostCore } from '../hostCore';
 import { endShell } from './endProcesses';
 import { OutputFlow } from './outputFlow';
 import { OutputLog } from './outputLog';
-import { isAlive, type ProcessRow } from './processes';
+import { MOST_WITH_CLIENTS, paceOf } from './pace';
+import type { ProcessRow } from './processes';
 import type { SavedTerminal } from './savedTerminals';
 import { Screen } from './screen';
 import { ShellWatch } from './shellWatch';
 
-/** What may lie unsent with a client, or unread before the screen, until the shell has to wait. */
-const MOST_WITH_CLIENTS = 1024 * 1024;
-const MOST_UNREAD = 4 * 1024 * 1024;
-const LOOK_AGAIN_MS = 5;
+/** Characters that the screen may have before it to read. */
+const MOST_UNREAD = 8 * 1024 * 1024;
 
 /** One shell with its screen. It lives until its process has ended, whoever looks at it. */
 export class Session {
@@ -26,7 +25,6 @@ export class Session {
   readonly followers = new Set<string>();
   private readonly flow = new OutputFlow((text) => this.send(text));
   private readonly dataChannel: `terminal:data:${string}`;
-  private paused: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly core: HostCore,
@@ -44,14 +42,14 @@ export class Session {
       if (core.clients.list().length === 0) pty.write(answer);
     });
     this.watch = new ShellWatch(core, info.id, pty.pid, this.screen);
+    const pace = paceOf(pty, () => this.isFlooding());
     pty.onData((text) => {
       this.flow.add(text);
-      this.slowDown();
+      pace();
     });
     pty.onExit(({ exitCode, signal }) => {
       void this.flow.finish().then(() => {
         this.hasEnded = true;
-        clearInterval(this.paused);
         this.watch.end();
         tell.ended(exitCode || (signal ? 128 + signal : 0));
       });
@@ -123,18 +121,5 @@ export class Session {
   private isFlooding(): boolean {
     const unread = this.screen.unread + this.flow.length;
     return unread > MOST_UNREAD || this.core.events.backlog() > MOST_WITH_CLIENTS;
-  }
-
-  /** The program waits for whoever is slowest, as it would before a real terminal. */
-  private slowDown(): void {
-    if (this.paused || !this.isFlooding()) return;
-    this.pty.pause();
-    this.paused = setInterval(() => {
-      // What a shell printed last is read even then: its terminal is taken down soon after its end.
-      if (this.isFlooding() && isAlive(this.pty.pid)) return;
-      clearInterval(this.paused);
-      this.paused = undefined;
-      this.pty.resume();
-    }, LOOK_AGAIN_MS);
   }
 }

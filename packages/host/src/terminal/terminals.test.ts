@@ -296,3 +296,76 @@ test('idle shells that nobody uses are dropped, pinned and busy ones stay', asyn
     { sessionId: 'used', hasShellChildren: false, lastActivityAt: expect.any(Number) },
   ]);
 });
+
+test('a program waits while a client is behind, and its last words still arrive', async () => {
+  const home = newUser();
+  const host = startTerminalHost();
+  let held = 0;
+  const stopHolding = host.events.subscribe(
+    ({ args }) => {
+      held += String(args[0]).length;
+    },
+    () => held,
+  );
+  await host.invoke('terminal:create', 't', home);
+  await host.until('t', 'mine> ');
+  await host.invoke('terminal:write', 't', 'yes "Gänseblümchen 🌼" | head -c 20000000; exit 5\r');
+
+  await vi.waitFor(() => expect(held).toBeGreaterThan(1_000_000), 5000);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(held).toBeLessThan(2_000_000);
+  stopHolding();
+
+  await vi.waitFor(() => expect(host.payloads('terminal:exit:t')).toEqual([5]), 10_000);
+  const printed = host.output('t').split('133;E;').at(-1) ?? '';
+  const text = printed.slice(printed.indexOf('\x07') + 1).replaceAll('\r\n', '\n');
+  expect(text.endsWith('logout\n')).toBe(true);
+  expect(Buffer.byteLength(text)).toBe(20_000_000 + 'logout\n'.length);
+});
+
+test('a page whose connection was down gets the screen anew with its next word', async () => {
+  const home = newUser();
+  const host = startTerminalHost();
+  await host.invoke('terminal:create', 't', home);
+  await host.until('t', 'mine> ');
+  const targets = () => new Set(host.heard.map(({ target }) => target));
+
+  host.clients.attach('window:new', 'window', ['ui']);
+  await host.as('window:new')('terminal:list');
+  await host.as('window:new')('terminal:isBusy', 't');
+  host.clients.attach('window:back', 'window', ['ui']);
+  await host.as('window:back')('terminal:isBusy', 't');
+
+  await vi.waitFor(() => expect(targets()).toEqual(new Set([undefined, 'window:back'])));
+});
+
+test('a tab that moves to another window keeps its terminal', async () => {
+  const home = newUser();
+  const host = startTerminalHost();
+  await host.invoke('terminal:create', 't', home);
+  await host.until('t', 'mine> ');
+  const other = host.as('window:2');
+  expect(await other('terminal:attach', 't')).toBeNull();
+
+  await host.invoke('terminal:markForTransfer', ['t']);
+  const { data, cursor } = (await other('terminal:attach', 't')) ?? { data: '', cursor: 0 };
+  await host.invoke('terminal:kill', 't');
+  await other('terminal:write', 't', 'echo moved\r');
+  await host.until('t', /E;echo moved.*moved\r\n/);
+
+  expect(data).toContain('mine> ');
+  expect((await other('terminal:readOutput', 't', cursor)).data).toMatch(/^echo moved/);
+});
+
+test('commands outside a terminal run in the environment of the user', async () => {
+  const home = newUser();
+  writeFileSync(join(home, '.bashrc'), 'echo hello; export GARDEN="roses $HOME"\n');
+  const host = startTerminalHost();
+  const run = (command: string) => host.invoke('terminal:executeCommand', home, command);
+
+  expect(await run('echo "$GARDEN"; pwd; exit 3')).toEqual({
+    success: true,
+    output: `roses ${home}\n${home}\n`,
+    exitCode: 3,
+  });
+});

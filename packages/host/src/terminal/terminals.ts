@@ -19,6 +19,12 @@ const LARGEST = 5000;
 /** How long a tab may be on its way from one window to another. */
 const TRANSFER_MS = 30_000;
 
+interface Transfer {
+  readonly giver: string;
+  readonly at: number;
+  isTaken: boolean;
+}
+
 const isSize = (value: number | undefined): value is number =>
   Number.isInteger(value) && Number(value) > 0 && Number(value) <= LARGEST;
 
@@ -34,9 +40,8 @@ export const RESTART_NOTE =
 export class Terminals {
   private readonly sessions = new Map<string, Session>();
   private readonly starting = new Map<string, Promise<TerminalCreateAnswer>>();
-  /** By terminal id: the client that gives it away. */
-  private readonly transfers = new Map<string, string>();
-
+  /** Terminals whose tabs move to another window. */
+  private readonly transfers = new Map<string, Transfer>();
   private keeper: TerminalKeeper | undefined;
   private isLeaving = false;
 
@@ -108,27 +113,31 @@ export class Terminals {
   }
 
   kill(clientId: string, id: string): void {
-    // The window that a tab left closes its own copy: the terminal goes on in the other one.
-    if (this.transfers.get(id) === clientId) return;
+    // The window that a tab has left closes its own copy: the terminal goes on in the other one.
+    if (this.transferOf(id)?.giver === clientId) return;
     const session = this.sessions.get(id);
     if (!session) return;
     session.end();
     this.core.clients.emitToOthers(clientId, 'terminal:remoteKilled', id);
   }
 
-  markForTransfer(clientId: string, ids: readonly string[]): void {
-    for (const id of ids) {
-      this.transfers.set(id, clientId);
-      setTimeout(() => {
-        if (this.transfers.get(id) === clientId) this.transfers.delete(id);
-      }, TRANSFER_MS).unref();
-    }
+  markForTransfer(giver: string, ids: readonly string[]): void {
+    for (const id of ids) this.transfers.set(id, { giver, at: Date.now(), isTaken: false });
   }
 
-  /** The output of a terminal that another window gave away; nothing for any other. */
+  /** The output of a terminal that another window gave away, once; nothing for any other. */
   attach(id: string): TerminalOutput | null {
+    const transfer = this.transferOf(id);
     const session = this.sessions.get(id);
-    return this.transfers.delete(id) && session ? session.log.readFrom(0) : null;
+    if (!session || !transfer || transfer.isTaken) return null;
+    transfer.isTaken = true;
+    return session.log.readFrom(0);
+  }
+
+  private transferOf(id: string): Transfer | undefined {
+    const transfer = this.transfers.get(id);
+    if (transfer && Date.now() - transfer.at > TRANSFER_MS) this.transfers.delete(id);
+    return this.transfers.get(id);
   }
 
   /** Shells that only wait at their prompt, unpinned, with nobody connected who could use them. */

@@ -1,0 +1,88 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../test/temporaryFolder';
+import { startTestHost } from '../test/testHost';
+import { localAddressIn } from './localAddress';
+import { readProjectScripts } from './projectScripts';
+import { startProjectRunner } from './startProjectRunner';
+
+const SERVER = `
+require('node:child_process').spawn('sleep', ['97'], { stdio: 'inherit' });
+const server = require('node:http').createServer((_, answer) => answer.end('garden'));
+server.listen(0, '127.0.0.1', () => {
+  const { port } = server.address();
+  process.stdout.write('ready at \\x1b[36mhttp://0.0.0.0:\\x1b[1m');
+  setTimeout(() => process.stdout.write(port + '\\x1b[22m/\\x1b[39m\\r\\n'), 50);
+});
+`;
+
+test('a dev server runs until it is ended with its children, and its address is known', async () => {
+  const projectPath = temporaryFolder();
+  writeFileSync(join(projectPath, 'server.cjs'), SERVER);
+  const host = startTestHost({ services: [startProjectRunner] });
+  const options = { projectPath, command: 'node server.cjs; echo over' };
+
+  expect(await host.invoke('projectRunner:run', options)).toEqual({ success: true });
+  expect(await host.invoke('projectRunner:run', options)).toMatchObject({ success: false });
+  const url = await vi.waitFor(async () => {
+    const status = await host.invoke('projectRunner:status', projectPath);
+    expect(status).toEqual({
+      running: true,
+      startedAt: expect.any(Number),
+      url: expect.any(String),
+    });
+    return String(status.url);
+  }, 10_000);
+  expect(url).toMatch(/^http:\/\/localhost:\d+\/$/);
+  expect(await (await fetch(url.replace('localhost', '127.0.0.1'))).text()).toBe('garden');
+
+  await host.invoke('projectRunner:kill', projectPath);
+  const exits = () => host.heard.filter(({ channel }) => channel === 'projectRunner:exit');
+  await vi.waitFor(() => expect(exits()).toHaveLength(1), 5000);
+  expect(exits()[0]?.args).toEqual([{ projectPath, exitCode: 129 }]);
+  expect(host.heard.at(-2)?.channel).toBe('projectRunner:exit');
+  expect(await host.invoke('projectRunner:status', projectPath)).toEqual({ running: false });
+  await expect(fetch(url.replace('localhost', '127.0.0.1'))).rejects.toThrow();
+});
+
+test('the chosen command stays for its project, blanks are none', async () => {
+  const host = startTestHost({ services: [startProjectRunner] });
+  const set = (command: string | null) =>
+    host.invoke('projectRunner:setConfig', { projectPath: '/garden', command });
+
+  expect(await set(' make serve ')).toEqual({ command: 'make serve' });
+  expect(await host.invoke('projectRunner:getConfig', '/garden/')).toEqual({
+    command: 'make serve',
+  });
+  expect(await host.invoke('projectRunner:getConfig', '/other')).toEqual({ command: null });
+  expect(await set('  ')).toEqual({ command: null });
+  expect(await host.invoke('projectRunner:getConfig', '/garden')).toEqual({ command: null });
+});
+
+test.each([
+  ['{"scripts":{"build":"tsc","start":"node ."}}', 'pnpm-lock.yaml', 'pnpm run start', 'pnpm'],
+  [
+    '{"scripts":{"start":"x","dev":"vite"},"packageManager":"yarn@4.1.0"}',
+    'x',
+    'yarn run dev',
+    'yarn',
+  ],
+  ['{"scripts":{"dev":"vite"}}', 'x', 'npm run dev', undefined],
+  ['{"scripts":', 'x', null, undefined],
+])('%s beside %s suggests "%s"', (manifest, lockFile, command, packageManager) => {
+  const project = temporaryFolder();
+  writeFileSync(join(project, 'package.json'), manifest);
+  writeFileSync(join(project, lockFile), '');
+  expect(readProjectScripts(project)).toMatchObject({
+    command,
+    ...(packageManager && { packageManager }),
+  });
+});
+
+test.each([
+  ['see http://example.com/ and http://localhost:5173/a?b ', 'http://localhost:5173/a?b'],
+  ['"https://127.0.0.1:8443"', 'https://127.0.0.1:8443/'],
+  ['http://localhost@evil.example/ http://localhost.evil.example/ ', undefined],
+  ['http://localhost:51', undefined],
+])('in %j the local address is %s', (text, address) => expect(localAddressIn(text)).toBe(address));

@@ -1,0 +1,48 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ProjectScripts } from '@brenvik/shared-types';
+
+const LOCK_FILES = {
+  'pnpm-lock.yaml': 'pnpm',
+  'yarn.lock': 'yarn',
+  'bun.lock': 'bun',
+  'bun.lockb': 'bun',
+  'package-lock.json': 'npm',
+};
+/** Most projects start by one of these; the first that there is gets suggested. */
+const STARTERS = ['dev', 'start', 'serve', 'develop', 'watch'];
+
+interface Manifest {
+  readonly packageManager?: unknown;
+  readonly scripts?: unknown;
+}
+
+function readManifest(projectPath: string): Manifest {
+  try {
+    return JSON.parse(readFileSync(join(projectPath, 'package.json'), 'utf8')) ?? {};
+  } catch {
+    return {}; // no package, or one that somebody is writing just now
+  }
+}
+
+function packageManagerOf(projectPath: string, { packageManager }: Manifest): string | undefined {
+  // "pnpm@9.1.0+sha512…"
+  const named = /^(npm|pnpm|yarn|bun)@/.exec(String(packageManager))?.[1];
+  const lockFile = Object.entries(LOCK_FILES).find(([file]) => existsSync(join(projectPath, file)));
+  return named ?? lockFile?.[1];
+}
+
+/** What the project can run, and how its people probably start it. */
+export function readProjectScripts(projectPath: string): ProjectScripts {
+  const manifest = readManifest(projectPath);
+  const scripts = Object.fromEntries(
+    Object.entries(manifest.scripts ?? {}).filter(([, command]) => typeof command === 'string'),
+  );
+  const packageManager = packageManagerOf(projectPath, manifest);
+  const starter = STARTERS.find((name) => Object.hasOwn(scripts, name));
+  return {
+    command: starter ? `${packageManager ?? 'npm'} run ${starter}` : null,
+    ...(packageManager && { packageManager }),
+    scripts,
+  };
+}

@@ -1,0 +1,81 @@
+import { resolve } from 'node:path';
+import { failure, type Result, type Stop, stopAll } from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import { loadRecord, updateRecord } from '../state/storedRecords';
+import { type ProjectRun, startProjectRun } from './projectRun';
+import { readProjectScripts } from './projectScripts';
+
+/** In the stored records: the start commands that users chose, by project folder. */
+const COMMANDS = 'runCommands';
+type Commands = Readonly<Record<string, string>>;
+
+/** One for each project folder; "starting" until its shell runs. */
+const runs = new Map<string, ProjectRun | 'starting'>();
+
+export interface RunningProject {
+  readonly projectPath: string;
+  readonly startedAt: number;
+  readonly url?: string;
+}
+
+/** The projects whose command runs now, the latest last, with the address at which each answers. */
+export function listRunningProjects(): RunningProject[] {
+  return [...runs].flatMap(([projectPath, run]) => {
+    if (run === 'starting') return [];
+    return [{ projectPath, startedAt: run.startedAt, ...(run.url && { url: run.url }) }];
+  });
+}
+
+async function run(core: HostCore, projectPath: string, command: string): Promise<Result> {
+  const key = resolve(projectPath);
+  if (!command.trim()) return failure('There is no command to run.');
+  if (runs.has(key)) return failure('This project is running already.');
+  runs.set(key, 'starting');
+  const started = await startProjectRun(core, projectPath, command, () => runs.delete(key));
+  if (!started.success) {
+    runs.delete(key);
+    return started;
+  }
+  runs.set(key, started.run);
+  return { success: true };
+}
+
+function end(projectPath: string): void {
+  const run = runs.get(resolve(projectPath));
+  if (run && run !== 'starting') run.end();
+}
+
+function setCommand(stateDir: string, projectPath: string, text: string | null) {
+  const command = text?.trim() || null;
+  updateRecord<Commands>(stateDir, COMMANDS, (stored) => {
+    const { [resolve(projectPath)]: _, ...others } = stored ?? {};
+    return command ? { ...others, [resolve(projectPath)]: command } : others;
+  });
+  return { command };
+}
+
+export function startProjectRunner(core: HostCore): Stop {
+  const { router, stateDir } = core;
+  return stopAll([
+    () => [...runs.keys()].forEach(end),
+    router.register('projectRunner:getScripts', (_, path) => readProjectScripts(path)),
+    router.register('projectRunner:run', (_, { projectPath, command }) =>
+      run(core, projectPath, command),
+    ),
+    router.register('projectRunner:kill', (_, path): Result => {
+      end(path);
+      return { success: true };
+    }),
+    router.register('projectRunner:status', (_, path) => {
+      const run = runs.get(resolve(path));
+      if (!run || run === 'starting') return { running: run !== undefined };
+      return { running: true, startedAt: run.startedAt, ...(run.url && { url: run.url }) };
+    }),
+    router.register('projectRunner:getConfig', (_, path) => ({
+      command: loadRecord<Commands>(stateDir, COMMANDS)?.[resolve(path)] ?? null,
+    })),
+    router.register('projectRunner:setConfig', (_, { projectPath, command }) =>
+      setCommand(stateDir, projectPath, command),
+    ),
+  ]);
+}
