@@ -1,0 +1,49 @@
+import { beforeEach, expect, test } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { installFakeBridge } from './testing/fakeBridge';
+import { applyCachedTheme, ThemeProvider, useTheme } from './theme';
+
+const root = document.documentElement;
+const look = () => [root.dataset.theme, root.dataset.colorTheme];
+
+function Choice() {
+  const { setMode, setColorTheme } = useTheme();
+  return (
+    <>
+      <button type="button" onClick={() => setMode('light')}>
+        Light
+      </button>
+      <button type="button" onClick={() => setColorTheme('plum')}>
+        Plum
+      </button>
+    </>
+  );
+}
+
+beforeEach(() => localStorage.clear());
+
+test('a chosen look is shown, kept for the next window and told to the others', async () => {
+  const fake = installFakeBridge({
+    'settings.getSettings': { appearanceMode: 'dark', colorTheme: 'moss' },
+  });
+  const screen = await render(
+    <ThemeProvider>
+      <Choice />
+    </ThemeProvider>,
+  );
+  await expect.poll(look).toEqual(['dark', 'moss']);
+  await screen.getByText('Light').click();
+  await screen.getByText('Plum').click();
+  expect(look()).toEqual(['light', 'plum']);
+  expect(fake.callsOf('settings.updateTheme')).toEqual([
+    ['moss', 'light'],
+    ['plum', 'light'],
+  ]);
+
+  // Another window, and a file that somebody wrote by hand.
+  fake.emit('settings.onChanged', { appearanceMode: 'dark', colorTheme: 'orange' });
+  await expect.poll(look).toEqual(['dark', 'plum']);
+  root.removeAttribute('data-theme');
+  applyCachedTheme();
+  expect(look()).toEqual(['dark', 'plum']);
+});
