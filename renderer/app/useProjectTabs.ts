@@ -52,7 +52,7 @@ export function useProjectTabs(): WindowProjects {
           .reverse(),
       );
       setKnown(saved.map(({ path, name }) => tabOf(path, name)));
-      maySave.current ||= !!start.state && !start.isFresh;
+      maySave.current ||= !!start.state && start.isForAll;
       // What was opened from elsewhere while we read stays open, in front.
       setProjects((now) => now.tabs.reduce(openTab, start.projects));
     });
@@ -89,8 +89,8 @@ interface Start {
   /** Missing: it could not be read. */
   readonly state: FullState | undefined;
   readonly projects: ProjectTabs;
-  /** Opened for itself, beside the windows whose projects are stored. */
-  readonly isFresh: boolean;
+  /** The stored list follows this one, not only the lists that the user makes from now on. */
+  readonly isForAll: boolean;
 }
 
 async function readStart(): Promise<Start> {
@@ -101,15 +101,20 @@ async function readStart(): Promise<Start> {
     answerOf(bridge.app?.getInitialProject?.()),
     answerOf(bridge.app?.getCliPath?.()),
   ]);
-  const isFresh = !!isNew || !!initialPath;
   const named = initialPath ?? launchPath;
   // The launcher then knows it too. If it cannot be noted, the project still opens.
   if (named) addSavedProject(tabOf(named)).catch(() => undefined);
-  if (isFresh) return { state, isFresh, projects: openTab(NO_PROJECTS, initialPath ?? undefined) };
-  const local = keptForReload() ?? restoreTabs(state);
+  if (isNew || initialPath) {
+    // Opened beside the windows whose projects are stored. Nobody tells that a second time, after a reload.
+    const projects = openTab(NO_PROJECTS, initialPath ?? undefined);
+    keepForReload(projects);
+    return { state, projects, isForAll: false };
+  }
+  const kept = keptForReload();
   const client: WorkspacePlace['by'] = isWebMode() ? 'web' : 'desktop';
-  const projects = openTab(mergeWorkspaceTabs(local, place, client), launchPath ?? undefined);
-  return { state, isFresh, projects };
+  const left = mergeWorkspaceTabs(kept ?? restoreTabs(state), place, client);
+  const projects = openTab(left, launchPath ?? undefined);
+  return { state, projects, isForAll: projects !== kept };
 }
 
 const pause = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));
