@@ -1,0 +1,176 @@
+import '../app/look/index.css';
+import '../app/App.css';
+// The test server prepares the emulator's packages before the first test, not in the middle of one.
+import './terminal/terminalModule';
+import { useState } from 'react';
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { dispatchAppCommand } from '../app/commandBus';
+import { installFakeBridge } from '../app/testing/fakeBridge';
+import { ThemeProvider } from '../app/theme';
+import { TopBar } from '../app/topbar/TopBar';
+import { raiseEvent } from '../app/windowEvents';
+import { ProjectWorkspace } from './ProjectWorkspace';
+
+const PROJECTS = ['/code/garden', '/code/harbour'];
+const nothing = () => {};
+
+function Window() {
+  const [activePath, setActivePath] = useState('/code/garden');
+  const [assistantOpen, setAssistantOpen] = useState(false);
+  return (
+    <ThemeProvider>
+      <div className="app" style={{ height: '100vh' }}>
+        <TopBar />
+        <div className="app-body">
+          <div className="app-screen">
+            <ProjectWorkspace
+              tabs={PROJECTS.map((path) => ({ path, name: path.slice(6) }))}
+              {...{ activePath, assistantOpen }}
+              onSelectTab={setActivePath}
+              onCloseTab={nothing}
+              onReorderTabs={nothing}
+              onOpenLauncher={nothing}
+              onToggleAssistant={() => setAssistantOpen(!assistantOpen)}
+            />
+          </div>
+        </div>
+      </div>
+    </ThemeProvider>
+  );
+}
+
+async function openWorkspace() {
+  const fake = installFakeBridge({
+    'terminal.list': [],
+    'terminal.create': (id: string) => {
+      started.push(id);
+      return { success: true, cols: 80, rows: 24 };
+    },
+    'terminal.isBusy': (id: string) => busy.has(id),
+    projectRunner: null,
+  });
+  const screen = await render(<Window />);
+  return { ...fake, screen };
+}
+const started: string[] = [];
+const busy = new Set<string>();
+
+const rows = () =>
+  [...document.querySelectorAll('[data-shell] .row-title')].map((row) => row.textContent);
+const panes = () =>
+  [...document.querySelectorAll<HTMLElement>('.split-pane:not([hidden])')].map(
+    (pane) => pane.ariaLabel,
+  );
+const keyboardIn = () => document.activeElement?.closest('[role="group"]')?.ariaLabel;
+
+function store(projectPath: string, titles: readonly string[]) {
+  const sessions = titles.map((title, place) => ({
+    id: `term-x-${place + 1}`,
+    title,
+    cwd: projectPath,
+    createdAt: 1,
+  }));
+  localStorage.setItem(`brenvik-terminals:${projectPath}`, JSON.stringify({ sessions }));
+}
+
+beforeEach(async () => {
+  localStorage.clear();
+  started.length = 0;
+  busy.clear();
+  globalThis.__brenvikWeb = undefined;
+  await page.viewport(1200, 700);
+});
+
+test('shells open side by side, and Control with a letter stays with the shell that has the focus', async () => {
+  await openWorkspace();
+  await page.getByRole('button', { name: 'New shell' }).last().click();
+  await expect.poll(keyboardIn).toBe('Terminal 1 pane');
+  await userEvent.keyboard('{Control>}d{/Control}');
+  await userEvent.keyboard('{Control>}{Shift>}D{/Shift}{/Control}');
+  await expect.poll(keyboardIn).toBe('Terminal 2 pane');
+  expect(panes()).toEqual(['Terminal 1 pane', 'Terminal 2 pane']);
+  await userEvent.keyboard('{Control>}{Alt>}{ArrowUp}{/Alt}{/Control}');
+  await expect.poll(keyboardIn).toBe('Terminal 1 pane');
+});
+
+test('a close request ends an idle shell at once, and a busy one when it is repeated', async () => {
+  store('/code/garden', ['tests', 'server']);
+  busy.add('term-x-2');
+  const { callsOf, emit } = await openWorkspace();
+  await expect.poll(panes).toEqual(['server pane']);
+  emit('terminal.onBusy', { id: 'term-x-2', busy: true, command: 'npm run dev' });
+
+  await expect.poll(() => raiseEvent('brenvik:close-request')).toBe(true);
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^server is running something/);
+  expect(callsOf('terminal.kill')).toEqual([]);
+
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  raiseEvent('brenvik:close-request');
+  await expect.poll(() => callsOf('terminal.kill')).toEqual([['term-x-2']]);
+  expect(rows()).toEqual(['tests']);
+});
+
+test('a shell of the side panel goes on while another project is in front, and ends with its tab', async () => {
+  const { callsOf } = await openWorkspace();
+  dispatchAppCommand('panel.terminal');
+  const tab = page.getByRole('tab', { name: 'Terminal', exact: true }).last();
+  await expect.element(tab).toBeVisible();
+  await expect.poll(() => started.length).toBe(1);
+
+  dispatchAppCommand('project.switch2');
+  await expect.element(tab).not.toBeInTheDocument();
+  dispatchAppCommand('project.switch1');
+  await expect.element(tab).toBeVisible();
+  expect([started.length, callsOf('terminal.kill')]).toEqual([1, []]);
+
+  await page.getByRole('button', { name: 'Close Terminal' }).click();
+  await expect.poll(() => callsOf('terminal.kill')).toEqual([[started[0]]]);
+});
+
+test('three hundred shells of any name are a list that the keyboard walks', async () => {
+  const odd = ['line\nfeed', 'say "hello" & <b>bold</b>', 'مرحبا', ''];
+  store('/code/garden', [...odd, ...Array.from({ length: 300 }, (_, place) => `shell ${place}`)]);
+  await openWorkspace();
+  await expect.element(page.getByText('shell 299').first()).toBeVisible();
+  expect(rows().length).toBeLessThan(60);
+
+  const list = page.getByRole('list', { name: 'Shells' });
+  const current = list.getByRole('button', { name: 'shell 299', exact: true });
+  (current.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Home}');
+  await expect.poll(() => document.activeElement?.textContent).toBe('line\nfeed');
+  await userEvent.keyboard('{ArrowDown}{F2}');
+  await expect
+    .element(page.getByRole('textbox', { name: 'Rename say "hello" & <b>bold</b>' }))
+    .toHaveFocus();
+  await userEvent.keyboard('greeting{Enter}');
+  await expect.poll(() => document.activeElement?.textContent).toBe('greeting');
+});
+
+test('on a phone one place is shown at a time, and the keys under the terminal reach its shell', async () => {
+  globalThis.__brenvikWeb = true;
+  await page.viewport(390, 844);
+  store('/code/garden', ['tests']);
+  const { callsOf } = await openWorkspace();
+  await page.getByRole('button', { name: 'ctrl' }).click();
+  await page.getByRole('button', { name: 'Control C' }).click();
+  expect(callsOf('terminal.write')).toContainEqual(['term-x-1', '\x03']);
+
+  const places = page.getByRole('navigation', { name: 'Places' });
+  await places.getByRole('button', { name: 'Changes' }).click();
+  await expect
+    .element(page.getByRole('toolbar', { name: 'Terminal keys' }))
+    .not.toBeInTheDocument();
+  await page.getByRole('button', { name: 'garden' }).click();
+  await page
+    .getByRole('dialog', { name: 'Projects' })
+    .getByRole('button', { name: /^harbour/ })
+    .click();
+  await places.getByRole('button', { name: 'Terminal' }).click();
+  await expect.element(page.getByText('No shells open in this project.')).toBeVisible();
+
+  await page.viewport(1000, 700);
+  await expect.element(places).not.toBeInTheDocument();
+});

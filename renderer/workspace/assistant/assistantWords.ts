@@ -1,0 +1,48 @@
+import type { AssistantChatEvent, VoicePhase, WorkspaceFeedEvent } from '@brenvik/shared-types';
+import { loadTerminalSessions } from '../terminal/shellList';
+
+export const ASSISTANT_FEED_LIMIT = 500;
+export const VOICE_BAND_BARS = 16;
+
+export const VOICE_PHASE_LABELS: Readonly<Record<VoicePhase, string>> = {
+  idle: 'Off',
+  listening: 'Listening',
+  transcribing: 'Heard you',
+  thinking: 'Thinking',
+  working: 'Looking…',
+  speaking: 'Speaking',
+};
+
+export const ASSISTANT_SUGGESTIONS = [
+  'What is running right now?',
+  'Why did the last command fail?',
+  'Start the dev server',
+  'What changed in git?',
+] as const;
+
+/** After these the panel reads the whole conversation again. */
+export const endsAssistantTurn = ({ kind }: Pick<AssistantChatEvent, 'kind'>) =>
+  kind === 'done' || kind === 'error' || kind === 'history';
+
+/** The feed names shells by their ids; their titles stand in the lists of the folders where they run. */
+export function terminalTitlesFromStorage(
+  events: readonly WorkspaceFeedEvent[],
+): ReadonlyMap<string, string> {
+  const folders = new Set(events.flatMap((event) => ('cwd' in event && event.cwd) || []));
+  return new Map(
+    [...folders]
+      .flatMap((folder) => loadTerminalSessions(folder).sessions)
+      .filter(({ title }) => title)
+      .map(({ id, title }) => [id, title]),
+  );
+}
+
+export const terminalDisplayName = (id: string, titles: ReadonlyMap<string, string>) =>
+  titles.get(id) ?? (id.length > 18 ? `…${id.slice(-12)}` : id);
+
+/** "59s", "1m", "2h": both times in milliseconds. */
+export function formatSince(from: number, to: number): string {
+  const seconds = Math.max(0, Math.round((to - from) / 1000));
+  if (seconds < 60) return `${seconds}s`;
+  return seconds < 3600 ? `${Math.round(seconds / 60)}m` : `${Math.round(seconds / 3600)}h`;
+}
