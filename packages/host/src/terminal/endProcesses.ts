@@ -31,8 +31,9 @@ function finishAll(): void {
  * their swap files. What has not gone by then is killed.
  */
 export function endShell(shell: number, rows?: ProcessRow[]): void {
-  const pids = processesOfShell(shell, rows).map(({ pid }) => pid);
-  if (doomed.size === 0 && pids.length > 0) process.once('exit', finishAll);
+  const started = processesOfShell(shell, rows).map(({ pid }) => pid);
+  const pids = [...new Set([shell, ...started])];
+  if (doomed.size === 0) process.once('exit', finishAll);
   for (const pid of pids) {
     doomed.add(pid);
     signal(pid, 'SIGHUP');

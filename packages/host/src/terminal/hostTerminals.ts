@@ -1,3 +1,4 @@
+import type { TerminalRecord } from '@brenvik/remote-protocol';
 import { readProcesses } from './processes';
 import type { Terminals } from './terminals';
 
@@ -11,23 +12,12 @@ export function setHostTerminals(given: Terminals | undefined): void {
   terminals = given;
 }
 
-export interface TerminalRecord {
-  readonly sessionId: string;
-  readonly cwd: string;
-  /** False only when the shell surely has no child. */
-  readonly hasShellChildren: boolean;
-  readonly lastActivityAt: number;
-  readonly lastCommand: string;
-  readonly pinned: boolean;
-}
-
 export function listTerminals(): TerminalRecord[] {
   const sessions = terminals?.all() ?? [];
   if (sessions.length === 0) return [];
   const parents = new Set(readProcesses().map(({ parent }) => parent));
   return sessions.map(({ info, pid, watch, pinned }) => ({
     sessionId: info.id,
-    cwd: info.cwd,
     hasShellChildren: parents.size === 0 || parents.has(pid),
     lastActivityAt: watch.lastOutputAt,
     lastCommand: watch.lastCommand,

@@ -33,8 +33,8 @@ __brenvik_ended() {
   builtin printf '\\e]133;D;%s\\a\\e]133;A\\a' "$?"
 }
 __brenvik_prompt() {
-  [[ $PS1 == *'133;B'* ]] || PS1="$PS1"'\\[\\e]133;B\\a\\]'
-  [[ $PS0 == *__brenvik_begins* ]] || PS0="$PS0"'$(__brenvik_begins)'
+  [[ \${PS1-} == *'133;B'* ]] || PS1="\${PS1-}"'\\[\\e]133;B\\a\\]'
+  [[ \${PS0-} == *__brenvik_begins* ]] || PS0="\${PS0-}"'$(__brenvik_begins)'
 }
 if [[ $(declare -p PROMPT_COMMAND 2>/dev/null) == 'declare -a'* ]]; then
   PROMPT_COMMAND=(__brenvik_ended "\${PROMPT_COMMAND[@]}" __brenvik_prompt)

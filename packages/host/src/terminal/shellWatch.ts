@@ -40,7 +40,8 @@ export class ShellWatch {
   private marksSeen = false;
   private running: Running | undefined;
   private printingSince: number | undefined;
-  private waiting = false;
+  /** What the shell waits to have answered. */
+  private question: string | undefined;
   private quiet: NodeJS.Timeout | undefined;
 
   constructor(
@@ -65,6 +66,17 @@ export class ShellWatch {
 
   typed(input: string): void {
     if (!isOnlyReport(input)) this.setWaiting(undefined);
+  }
+
+  /** For a page that has just loaded: these are told when they change, and nothing else answers them. */
+  retell(clientId: string): void {
+    const { id, running, question } = this;
+    const { events } = this.core;
+    if (running) events.emitTo(clientId, 'terminal:busy', this.busy(running));
+    if (question) events.emitTo(clientId, 'terminal:waiting', { id, waiting: true, question });
+    if (this.printingSince !== undefined) {
+      events.emitTo(clientId, 'terminal:activity', { id, active: true });
+    }
   }
 
   isBusy(): boolean {
@@ -109,12 +121,16 @@ export class ShellWatch {
   }
 
   private announceStart(): void {
-    const { running, id, core } = this;
+    const { running, core } = this;
     if (!running || running.announced) return;
     running.announced = true;
-    const { startedAt, command } = running;
-    core.events.emit('terminal:busy', { id, busy: true, startedAt, ...(command && { command }) });
+    core.events.emit('terminal:busy', this.busy(running));
+    const { command } = running;
     if (command) void this.tell(running, { kind: 'command-started', command });
+  }
+
+  private busy({ startedAt, command }: Running) {
+    return { id: this.id, busy: true, startedAt, ...(command && { command }) };
   }
 
   private commandEnded(exitCode: number | undefined): void {
@@ -173,9 +189,9 @@ export class ShellWatch {
   }
 
   private setWaiting(question: string | undefined): void {
-    if (!question && !this.waiting) return;
-    this.waiting = question !== undefined;
-    const told = { id: this.id, waiting: this.waiting, ...(question && { question }) };
+    if (question === this.question) return;
+    this.question = question;
+    const told = { id: this.id, waiting: question !== undefined, ...(question && { question }) };
     this.core.events.emit('terminal:waiting', told);
     if (question) void this.tell(this.running, { kind: 'terminal-waiting', question });
   }

@@ -1,6 +1,6 @@
 import { accessSync, constants, statSync } from 'node:fs';
 import { basename, isAbsolute } from 'node:path';
-import { failure, messageOf, type Result, type TerminalSize } from '@brenvik/shared-types';
+import { failure, type Result, type TerminalSize } from '@brenvik/shared-types';
 import { type IPty, spawn } from 'node-pty';
 import type { HostCore } from '../hostCore';
 import { inheritedEnvironment, terminalEnvironment, userShell } from './shellEnvironment';
@@ -50,8 +50,9 @@ export async function startShell(
   }
   try {
     return { success: true, pty: open() };
-  } catch (error) {
-    const reason = 'The system has no terminal left for it; close some and try again.';
-    return failure(`${basename(shell)} did not start. ${reason} (${messageOf(error)})`);
+  } catch {
+    return failure(
+      `The system has no terminal left for ${basename(shell)}. Close some, then try again.`,
+    );
   }
 }

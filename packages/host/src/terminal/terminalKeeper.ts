@@ -40,6 +40,10 @@ export class TerminalKeeper {
     this.isClosed = true;
   }
 
+  open(): void {
+    this.isClosed = false;
+  }
+
   async writeLast(sessions: Iterable<Session>): Promise<void> {
     this.close();
     await this.current;

@@ -57,7 +57,7 @@ test.each(Object.entries(ASK_ALL))(
       write(`echo "$(${ask})" > ~/${name}; touch ~/${name}.done\r`);
       await vi.waitFor(() => readFileSync(join(home, `${name}.done`)), { timeout: 10_000 });
       // fish does not keep the order of what it runs and what it does itself.
-      return readFileSync(join(home, name), 'utf8').split('\n').sort();
+      return readFileSync(join(home, name), 'utf8').split('\n').filter(Boolean).sort();
     };
     const env = terminalEnvironment(inheritedEnvironment(), 'en');
     const plain = spawn(shell, ['--login'], { cwd: home, env });
@@ -233,14 +233,24 @@ test('a question of a silent program is told until somebody answers', async () =
   await host.until('t', 'mine> ');
   await host.invoke('terminal:write', 't', 'read -p "Overwrite notes.md? [y/N] " answer\r');
   await vi.waitFor(() => expect(host.payloads('terminal:waiting')).toHaveLength(1), 5000);
+  await host.as('window:2')('terminal:list');
+  expect(
+    host.heard.filter(({ target }) => target === 'window:2').map(({ args }) => args[0]),
+  ).toEqual([
+    {
+      id: 't',
+      busy: true,
+      command: expect.stringContaining('read -p'),
+      startedAt: expect.any(Number),
+    },
+    { id: 't', waiting: true, question: 'Overwrite notes.md? [y/N]' },
+  ]);
+  host.heard.length = 0;
   await host.invoke('terminal:write', 't', '\x1b[I');
   await host.invoke('terminal:write', 't', 'y\r');
 
-  await vi.waitFor(() => expect(host.payloads('terminal:busy')).toHaveLength(2), 5000);
-  expect(host.payloads('terminal:waiting')).toEqual([
-    { id: 't', waiting: true, question: 'Overwrite notes.md? [y/N]' },
-    { id: 't', waiting: false },
-  ]);
+  await vi.waitFor(() => expect(host.payloads('terminal:busy')).toHaveLength(1), 5000);
+  expect(host.payloads('terminal:waiting')).toEqual([{ id: 't', waiting: false }]);
 });
 
 test('an agent tool is recognised, with the task it names', async () => {
@@ -328,7 +338,10 @@ test('a page whose connection was down gets the screen anew with its next word',
   const host = startTerminalHost();
   await host.invoke('terminal:create', 't', home);
   await host.until('t', 'mine> ');
-  const targets = () => new Set(host.heard.map(({ target }) => target));
+  const targets = () =>
+    new Set(
+      host.heard.flatMap(({ channel, target }) => (channel === 'terminal:data:t' ? [target] : [])),
+    );
 
   host.clients.attach('window:new', 'window', ['ui']);
   await host.as('window:new')('terminal:list');

@@ -18,6 +18,8 @@ const DEFAULT_SIZE: TerminalSize = { cols: 80, rows: 24 };
 const LARGEST = 5000;
 /** How long a tab may be on its way from one window to another. */
 const TRANSFER_MS = 30_000;
+/** A service that was to be restarted and still runs after this stays. */
+const RESTART_MS = 30_000;
 
 interface Transfer {
   readonly giver: string;
@@ -44,6 +46,7 @@ export class Terminals {
   private readonly transfers = new Map<string, Transfer>();
   private keeper: TerminalKeeper | undefined;
   private isLeaving = false;
+  private staying: NodeJS.Timeout | undefined;
 
   constructor(private readonly core: HostCore) {}
 
@@ -58,7 +61,10 @@ export class Terminals {
   /** A page asks this when it has loaded, and from then on opens what it wants to show. */
   list(clientId: string, projectPath?: string | null): TerminalInfo[] {
     const found = this.all().filter(({ info }) => !projectPath || liesIn(projectPath, info.cwd));
-    for (const { followers } of found) followers.add(clientId);
+    for (const { followers, watch } of found) {
+      followers.add(clientId);
+      watch.retell(clientId);
+    }
     return found.map(({ info }) => info);
   }
 
@@ -86,7 +92,7 @@ export class Terminals {
     cols?: number,
     rows?: number,
   ): Promise<TerminalCreateAnswer> {
-    await this.starting.get(id);
+    while (this.starting.has(id)) await this.starting.get(id);
     const live = this.sessions.get(id);
     if (live) {
       await live.show(clientId);
@@ -172,9 +178,16 @@ export class Terminals {
   async prepareRestart(): Promise<void> {
     this.isLeaving = true;
     await this.keeper?.writeLast(this.sessions.values());
+    // A restart that never came must not leave the terminals unheard.
+    clearTimeout(this.staying);
+    this.staying = setTimeout(() => {
+      this.isLeaving = false;
+      this.keeper?.open();
+    }, RESTART_MS).unref();
   }
 
   endAll(): void {
+    clearTimeout(this.staying);
     // What is kept comes back with the next service, so nobody has lost it.
     this.isLeaving = this.keeper !== undefined;
     this.keeper?.close();
