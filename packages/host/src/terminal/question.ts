@@ -1,5 +1,5 @@
 const ENDS_AS_QUESTION =
-  /\?\s*$|[[(]y(es)?\s*\/\s*n(o)?(\/[^\])]*)?[\])]\W*$|\b(password|passphrase|passcode|username|login|pin|otp|token)\b[^:]{0,60}:\s*$|\bpress\b.{0,20}\b(key|enter|return)\b|\b(continue|proceed|overwrite|replace|accept)\b[^.]{0,40}:\s*$/i;
+  /\?\s*([[(][^\])]*[\])])?:?\s*$|[[(]y(es)?\s*\/\s*n(o)?(\/[^\])]*)?[\])]\W*$|\b(password|passphrase|passcode|username|login|pin|otp|token)\b[^:]{0,60}:\s*$|\bpress\b.{0,20}\b(key|enter|return)\b|\b(continue|proceed|overwrite|replace|accept)\b[^.]{0,40}:\s*$/i;
 /** The mark before the chosen entry of a menu. */
 const CHOSEN = /^\s*[❯›▸➤>●]\s*\S/;
 const ASKS = /\?\s*$|^\s*\?\s+\S/;
