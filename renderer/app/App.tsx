@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useAccount } from '../account/AccountProvider';
 import { NoticesBanner } from '../account/NoticesBanner';
 import { SignInScreen } from '../account/SignInScreen';
+import { AppModeSwitch } from '../workspace/AppModeSwitch';
 import { addSavedProject, openFolderAsProject } from '../workspace/projects/savedProjects';
 import { getAppMode, setAppMode, useAppMode } from './appMode';
 import { bridge } from './bridge';
@@ -16,7 +17,7 @@ import { addTab, closeTab, cycleTabs, openTab, reorderTabs, selectTab, tabOf } f
 import { ScreenBoundary } from './ScreenBoundary';
 import { HqScreen, ProjectLauncher, ProjectWorkspace, SettingsWindow } from './screens';
 import { ProjectStrip } from './topbar/ProjectStrip';
-import { CoveredScreen } from './topbar/slots';
+import { CoveredScreen, TopBarStart } from './topbar/slots';
 import { TopBar } from './topbar/TopBar';
 import { useUpdateStatus } from './updateStatus';
 import { useAppCommands } from './useAppCommands';
@@ -31,6 +32,24 @@ const FILES_OPENED_AT_ONCE = 6;
 /** The project's editor is on the screen by then. */
 const EDITOR_READY_MS = 150;
 
+/** What had the focus in the workspace has it again when no other screen covers it. */
+function useFocusReturn(isCovered: boolean) {
+  const screen = useRef<HTMLDivElement>(null);
+  const last = useRef<HTMLElement>(null);
+  useEffect(() => {
+    const nobodyHasIt = document.activeElement === document.body;
+    if (!isCovered && nobodyHasIt) last.current?.focus({ preventScroll: true });
+  }, [isCovered]);
+  useEffect(() => {
+    const note = ({ target }: FocusEvent) => {
+      if (target instanceof HTMLElement && screen.current?.contains(target)) last.current = target;
+    };
+    document.addEventListener('focusin', note);
+    return () => document.removeEventListener('focusin', note);
+  }, []);
+  return screen;
+}
+
 /** Decides what the window shows, and holds its open projects. */
 export function App() {
   const { isAuthenticated, isLoading } = useAccount();
@@ -44,6 +63,8 @@ export function App() {
   const isCompact = useCompactLayout();
   const hasUpdate = useUpdateStatus().status === 'downloaded';
   const active = tabs.find(({ path }) => path === activePath);
+  const isCovered = isSettingsOpen || isLauncherOpen;
+  const workspace = useFocusReturn(isCovered);
 
   const select = (path: string) => change((now) => selectTab(now, path));
   const close = (path: string) => change((now) => closeTab(now, path));
@@ -112,7 +133,6 @@ export function App() {
     );
   }
 
-  const isCovered = isSettingsOpen || isLauncherOpen;
   const isAgentsOnly = mode === 'agents' && !active && !isCovered;
   const isLauncherShown = (isLauncherOpen || !active) && !isSettingsOpen && !isAgentsOnly;
   const strip = {
@@ -147,7 +167,7 @@ export function App() {
       </div>
       <div className="app-body">
         {active && (
-          <div className="app-screen" inert={isCovered}>
+          <div className="app-screen" ref={workspace} inert={isCovered}>
             <CoveredScreen value={isCovered}>
               <ScreenBoundary name="the workspace">
                 <ProjectWorkspace
@@ -162,6 +182,9 @@ export function App() {
         )}
         {isAgentsOnly && (
           <div className="app-screen">
+            <TopBarStart>
+              <AppModeSwitch />
+            </TopBarStart>
             <ScreenBoundary name="the company of agents">
               <HqScreen visible projects={tabs} onClose={() => setAppMode('editor')} />
             </ScreenBoundary>

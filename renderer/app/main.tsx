@@ -15,7 +15,9 @@ import { ZoomHud } from './ZoomHud';
 const AppRoot = () => (
   <ThemeProvider>
     <AccountProvider>
-      <App />
+      <ScreenBoundary name="Brenvik">
+        <App />
+      </ScreenBoundary>
       <ZoomHud />
       <ContextMenus />
       <Toasts />
