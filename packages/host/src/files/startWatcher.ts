@@ -1,4 +1,5 @@
 import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import { watchRepository } from '../git/watchRepository';
 import type { HostCore } from '../hostCore';
 import { watchFolder } from './watchFolder';
 
@@ -27,7 +28,12 @@ export function startWatcher({ router, events, clients }: HostCore): Stop {
       const known = watches.get(folder);
       if (known) known.users.add(clientId);
       else {
-        const stop = watchFolder(folder, () => events.emit(IPC.watcher.filesChanged, folder));
+        const stop = stopAll([
+          watchFolder(folder, () => events.emit(IPC.watcher.filesChanged, folder)),
+          watchRepository(folder, (kinds) =>
+            events.emit(IPC.git.stateChanged, { projectPath: folder, kinds }),
+          ),
+        ]);
         watches.set(folder, { stop, users: new Set([clientId]) });
       }
     }),

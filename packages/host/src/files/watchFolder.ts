@@ -17,16 +17,22 @@ async function folderAt(path: string): Promise<number | undefined> {
 
 /**
  * Tells of changes below a folder, a burst at a time. A folder that goes, or is not there yet, is waited for: it
- * counts as changed when it goes and when it comes back.
+ * counts as changed when it goes and when it comes back. Its own path among the changed ones: any of them may have.
  */
-export function watchFolder(path: string, changed: () => void): Stop {
+export function watchFolder(
+  path: string,
+  changed: (paths: ReadonlySet<string>) => void,
+  ignore: string[] = IGNORED,
+): Stop {
   let stopped = false;
+  let touched = new Set<string>();
   let watched: { readonly folder: number; readonly subscription: AsyncSubscription } | undefined;
   let burst: { readonly timer: NodeJS.Timeout; readonly since: number } | undefined;
   let retry: NodeJS.Timeout | undefined;
 
-  function gather() {
+  function gather(paths: readonly string[]) {
     if (stopped) return;
+    for (const one of paths) touched.add(one);
     const since = burst?.since ?? Date.now();
     clearTimeout(burst?.timer);
     // A build that never pauses must not keep its first file hidden.
@@ -35,7 +41,9 @@ export function watchFolder(path: string, changed: () => void): Stop {
   }
   function tell() {
     burst = undefined;
-    changed();
+    const paths = touched;
+    touched = new Set();
+    changed(paths);
     void follow();
   }
   /** A watcher falls silent for good when its folder goes, also when one of the same name takes its place. */
@@ -48,10 +56,14 @@ export function watchFolder(path: string, changed: () => void): Stop {
     retry = undefined;
     try {
       if (folder === undefined) throw new Error('There is no such folder.');
-      const subscription = await subscribe(path, gather, { ignore: IGNORED });
+      const subscription = await subscribe(
+        path,
+        (fault, events) => gather(fault ? [path] : events.map((event) => event.path)),
+        { ignore },
+      );
       if (stopped) void subscription.unsubscribe();
       else watched = { folder, subscription };
-      if (returned) gather();
+      if (returned) gather([path]);
     } catch (error) {
       // Not there yet, or the system grants no more watches; either may change.
       if (folder !== undefined) console.warn(`[watcher] ${path}: ${messageOf(error)}`);

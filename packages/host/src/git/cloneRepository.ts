@@ -26,7 +26,7 @@ export async function cloneRepository(
     ...['--', address, target],
   ];
   // Other transports can name a program to run, also in the address of a submodule.
-  const env = { GIT_ALLOW_PROTOCOL: 'https:http:ssh:git:file' };
+  const env = { ...limits.env, GIT_ALLOW_PROTOCOL: 'https:http:ssh:git:file' };
   const answer = await runGit('/', args, { ...limits, env, seconds: CLONE_SECONDS });
   return answer.success ? { success: true, path: target } : answer;
 }

@@ -79,6 +79,9 @@ test('changes are staged and committed, with the message as it was written', asy
   expect(heard.filter(({ channel }) => channel === 'git:opCompleted').at(-1)?.args).toMatchObject([
     { projectPath: path, label: 'commit', success: true },
   ]);
+  expect(
+    heard.filter(({ channel }) => channel === 'assistant:feedEvent').at(-1)?.args,
+  ).toMatchObject([{ kind: 'git-op', projectPath: path, label: 'commit', success: true }]);
 });
 
 test('a hook that refuses a commit is named, with its own words', async () => {

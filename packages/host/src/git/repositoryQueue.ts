@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type GitQueue, type GitResult, IPC } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
+import { recordFeedEvent } from '../recordFeedEvent';
 
 type Work<T extends object> = (signal: AbortSignal) => Promise<GitResult<T>>;
 
@@ -25,7 +26,8 @@ async function tryThroughLocks<T extends object>(work: Work<T>, signal: AbortSig
 }
 
 /** What changes a repository happens one after the other; looking at it never waits. */
-export function createRepositoryQueue({ events }: Pick<HostCore, 'events'>) {
+export function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>) {
+  const { events } = core;
   const queues = new Map<string, Waiting>();
 
   function status(dirPath: string): GitQueue {
@@ -53,13 +55,15 @@ export function createRepositoryQueue({ events }: Pick<HostCore, 'events'>) {
       try {
         const outcome = await tryThroughLocks(work, queue.running.signal);
         const errorCode = outcome.success ? undefined : outcome.errorCode;
-        events.emit(IPC.git.opCompleted, {
+        const operation = {
           projectPath: dirPath,
           label,
           success: outcome.success,
           durationMs: Date.now() - startedAt,
           ...(errorCode && { errorCode }),
-        });
+        };
+        events.emit(IPC.git.opCompleted, operation);
+        recordFeedEvent(core, { kind: 'git-op', ...operation });
         return outcome;
       } finally {
         queue.running = undefined;

@@ -8,6 +8,8 @@ export interface GitLimits {
   /** Goes to git's standard input. */
   readonly input?: string;
   readonly env?: Readonly<Record<string, string>>;
+  /** Settings for this command alone, each as "key=value". */
+  readonly config?: readonly string[];
   /** Hears what git reports while it works. */
   readonly report?: (text: string) => void;
 }
@@ -38,12 +40,12 @@ const inherited = () =>
 export function runGit(
   cwd: string,
   args: readonly string[],
-  { signal, seconds = 60, input, env, report }: GitLimits = {},
+  { signal, seconds = 60, input, env, config = [], report }: GitLimits = {},
 ): Promise<GitOutput> {
   return new Promise((resolve) => {
     const child: ChildProcess = execFile(
       'git',
-      ['-c', 'core.quotePath=false', ...args],
+      [...['core.quotePath=false', ...config].flatMap((setting) => ['-c', setting]), ...args],
       {
         cwd,
         env: { ...inherited(), ...UNATTENDED, ...env },
@@ -57,7 +59,7 @@ export function runGit(
         else if (error.killed) resolve(tooLong(args[0] ?? '', seconds));
         else if (error.code === 'ENOENT') resolve(failure(missing(cwd)));
         // The error's own message repeats the command, with whatever names stand in it.
-        else resolve(readFailure(`${stdout}\n${stderr}`.trim() || error.message));
+        else resolve(readFailure(`${stdout}\n${stderr}`.trim() || `git ${args[0]} failed.`));
       },
     );
     if (report) child.stderr?.on('data', (text) => report(String(text)));

@@ -2,6 +2,7 @@ import { type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { createRepositoryQueue } from './repositoryQueue';
 import { startGitChanges } from './startGitChanges';
+import { startGitCredentials } from './startGitCredentials';
 import { startGitNetwork } from './startGitNetwork';
 import { startGitReading } from './startGitReading';
 
@@ -12,5 +13,6 @@ export function startGit(core: HostCore): Stop {
     startGitReading(core),
     startGitChanges(core, queue),
     startGitNetwork(core, queue),
+    startGitCredentials(core),
   ]);
 }

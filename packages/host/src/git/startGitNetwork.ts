@@ -12,6 +12,7 @@ import { cloneRepository } from './cloneRepository';
 import type { RepositoryQueue } from './repositoryQueue';
 import { type GitLimits, type GitOutput, refuseOptions, runGit } from './runGit';
 import { currentBranch } from './startGitReading';
+import { withCredentials } from './withCredentials';
 
 const NETWORK_SECONDS = 10 * 60;
 
@@ -42,11 +43,15 @@ async function follows(dirPath: string, branch: string): Promise<boolean> {
 async function hostOf(dirPath: string, remote: string | undefined): Promise<string> {
   const address = await runGit(dirPath, ['remote', 'get-url', '--', remote ?? 'origin']);
   const url = address.success ? address.stdout.trim() : '';
+  if (/^https?:/i.test(url) && URL.canParse(url)) return new URL(url).host;
   const [, host = ''] = /^(?:\w+:\/\/)?(?:[^/@]*@)?([^/:]+)/.exec(url) ?? [];
   return host;
 }
 
-export function startGitNetwork({ router, events }: HostCore, queue: RepositoryQueue): Stop {
+export function startGitNetwork(
+  { router, events, stateDir }: HostCore,
+  queue: RepositoryQueue,
+): Stop {
   /** Runs with progress; a refused login is asked for in the app, because git has nobody to ask. */
   function network<T extends object>(
     dirPath: string,
@@ -62,13 +67,17 @@ export function startGitNetwork({ router, events }: HostCore, queue: RepositoryQ
         if (progress)
           events.emit(IPC.git.progress, { projectPath: dirPath, operation, ...progress });
       };
-      const answer = await work({ signal, report, seconds: NETWORK_SECONDS });
-      if (!answer.success && answer.errorCode === 'AUTH_FAILED' && operation !== 'clone') {
-        const remote = names[0] ?? (await defaultRemote(dirPath, await currentBranch(dirPath)));
-        const host = await hostOf(dirPath, remote);
-        events.emit(IPC.git.credentialRequired, { projectPath: dirPath, host, operation });
-      }
-      return answer;
+      const limits = { signal, report, seconds: NETWORK_SECONDS };
+      return withCredentials(
+        stateDir,
+        (access) => work({ ...limits, ...access }),
+        async (refusedBy) => {
+          if (operation === 'clone') return; // whoever clones reads it from the answer
+          const remote = names[0] ?? (await defaultRemote(dirPath, await currentBranch(dirPath)));
+          const host = refusedBy ?? (await hostOf(dirPath, remote));
+          events.emit(IPC.git.credentialRequired, { projectPath: dirPath, host, operation });
+        },
+      );
     });
   }
   const outcome = (answer: GitOutput): GitResult => (answer.success ? { success: true } : answer);

@@ -7,6 +7,7 @@ import {
   stopAll,
 } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
+import { createHeldStates } from './heldStates';
 import { readMergeState } from './mergeState';
 import { parseStatus } from './parseStatus';
 import { type GitOutput, runGit } from './runGit';
@@ -66,16 +67,19 @@ async function readLog(dirPath: string, maxCount = 100) {
 }
 
 /** Looks at repositories; nothing here waits for what changes them. */
-export function startGitReading({ router }: HostCore): Stop {
+export function startGitReading({ router, events }: HostCore): Stop {
+  const held = createHeldStates(events);
   return stopAll([
+    held.stop,
     router.register(IPC.git.isRepo, async (_, dirPath) => {
       return lineOf(await runGit(dirPath, ['rev-parse', '--is-inside-work-tree'])) === 'true';
     }),
     router.register(IPC.git.branchAtPath, async (_, dirPath) => {
       return { branch: await currentBranch(dirPath) };
     }),
-    router.register(IPC.git.status, (_, dirPath) => readStatus(dirPath)),
-    router.register(IPC.git.branches, (_, dirPath) => readBranches(dirPath)),
+    router.register(IPC.git.status, (_, dirPath) => held.keep('status', dirPath, readStatus)),
+    router.register(IPC.git.branches, (_, dirPath) => held.keep('branches', dirPath, readBranches)),
+    router.register(IPC.git.getState, (_, dirPath) => held.get(dirPath)),
     router.register(IPC.git.log, (_, dirPath, maxCount) => readLog(dirPath, maxCount)),
     router.register(IPC.git.getMergeState, async (_, dirPath) => {
       const state = await readMergeState(dirPath);

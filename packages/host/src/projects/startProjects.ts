@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { IPC, repoNameFromUrl, type Stop, stopAll } from '@brenvik/shared-types';
 import { cloneRepository } from '../git/cloneRepository';
+import { withCredentials } from '../git/withCredentials';
 import type { HostCore } from '../hostCore';
 import { listProjects, projectPath, resolveProject } from './projectIds';
 
@@ -25,7 +26,9 @@ export function startProjects({ router, stateDir }: HostCore): Stop {
     router.register(IPC.projects.resolve, (_, path) => resolveProject(stateDir, path)),
     router.register(IPC.projects.pathFor, (_, id) => projectPath(stateDir, id)),
     router.register(IPC.projects.clone, async (_, { url }) => {
-      const answer = await cloneRepository(url, freeFolder(url), {}, running);
+      const answer = await withCredentials(stateDir, (access) =>
+        cloneRepository(url, freeFolder(url), {}, { signal: running.signal, ...access }),
+      );
       if (!answer.success) return answer;
       return { ...answer, projectId: resolveProject(stateDir, answer.path) };
     }),

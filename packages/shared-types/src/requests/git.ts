@@ -175,6 +175,7 @@ export interface GitProgress {
   readonly percent?: number;
   readonly text?: string;
 }
+/** Told of the folders that clients watch through "watcher:start", as they named them. */
 export interface GitStateChange {
   readonly projectPath: string;
   readonly kinds: readonly ('head' | 'index' | 'refs' | 'merge' | 'stash')[];
@@ -188,6 +189,7 @@ export interface FinishedGitOperation {
 }
 export interface CredentialWish {
   readonly projectPath: string;
+  /** With its port, as "git:storeCredential" takes it. */
   readonly host: string;
   readonly operation: string;
 }
