@@ -1,4 +1,4 @@
-import type { RawData, WebSocket } from 'ws';
+import type { WebSocket } from 'ws';
 import type { PageCalls, ShellWindow } from './contract';
 import type { PageServices } from './page/services';
 
@@ -61,7 +61,7 @@ export class PageLink {
     }
     socket.on('message', (data) => {
       if (line === 'page' && socket === this.#page) this.#received += 1;
-      void this.#receive(socket, data);
+      void this.take(String(data)).then((answer) => answer && socket.send(answer));
     });
     socket.on('error', () => socket.terminate());
   }
@@ -117,33 +117,34 @@ export class PageLink {
     this.#host?.terminate();
   }
 
-  async #receive(socket: WebSocket, data: RawData): Promise<void> {
-    const [id, channel, args, holes, after] = JSON.parse(String(data)) as Message;
+  /** Takes one message of the page; the answer, where it wants one, is the text to send back. */
+  async take(text: string): Promise<string | undefined> {
+    const [id, channel, args, holes, after] = JSON.parse(text) as Message;
     for (const hole of holes ?? []) args[hole] = undefined;
     if (channel === '~served' || channel === '~refused') {
       const order = this.#orders.get(Number(args[0]));
       this.#orders.delete(Number(args[0]));
       if (channel === '~served') order?.resolve(args[1] as never);
       else order?.reject(new Error(String(args[1])));
-      return;
+      return undefined;
     }
     if (channel.startsWith('~')) {
       this.#onFact(channel, args);
-      return;
+      return undefined;
     }
     const isSync = after !== undefined;
     if (isSync) await this.#catchUp(after);
     if (id === 0) {
       this.#calls.message(this.#window, channel, args);
-      return;
+      return undefined;
     }
     try {
       const answer = isSync
         ? await this.#calls.sync(this.#window, channel, args)
         : await this.#calls.request(this.#window, channel, args);
-      socket.send(JSON.stringify(answer === undefined ? [id, 0] : [id, 0, answer]));
+      return JSON.stringify(answer === undefined ? [id, 0] : [id, 0, answer]);
     } catch (error) {
-      socket.send(JSON.stringify([id, 1, messageOf(error)]));
+      return JSON.stringify([id, 1, messageOf(error)]);
     }
   }
 

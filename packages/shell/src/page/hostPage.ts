@@ -75,6 +75,13 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   const decoder = new TextDecoder();
   const { load, store, notify } = Atomics;
 
+  worker.onmessage = ({ data }) => {
+    // The page may send synchronous messages from its first script on, so it comes after the worker.
+    if (data === 'up') start();
+    else if (data === 'down') options.isDesktop || showEnd();
+    else void serve(data);
+  };
+
   function ask(id: number, text: string): string {
     store(flags, 0, 0);
     post({ id, text });
@@ -124,6 +131,10 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   // ---- The app's page
   frame.allow =
     'microphone;clipboard-read;clipboard-write;fullscreen;cross-origin-isolated;autoplay';
+  /**
+   * Not before the page has connected: whoever touches the empty document that a frame begins with makes the browser
+   * keep its global object for the page, and then it runs no script of ours there.
+   */
   const app = () => frame.contentWindow as Window & typeof globalThis;
 
   let served: Document | null = null;
@@ -185,7 +196,7 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
     });
   }
   addEventListener('focus', () => {
-    app()?.focus();
+    if (served) app().focus();
     reportFocus();
   });
   addEventListener('blur', reportFocus);
@@ -232,20 +243,16 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   }
 
   if (options.isDesktop) addEventListener('beforeunload', (event) => event.preventDefault());
-  // The page may send synchronous messages from its first script on.
-  const isUp = new Promise((resolve) => {
-    worker.onmessage = ({ data }) => {
-      if (data === 'up') resolve(data);
-      else if (data === 'down') options.isDesktop || showEnd();
-      else void serve(data);
-    };
+  frame.addEventListener('load', () => {
+    const isWithoutBridge = frame.contentDocument && frame.contentDocument !== served;
+    if (isWithoutBridge) app().location.reload();
   });
-  const isParsed = new Promise((resolve) => {
-    if (document.readyState !== 'loading') resolve(undefined);
-    document.addEventListener('DOMContentLoaded', resolve);
-  });
-  void Promise.all([isUp, isParsed]).then(() => {
+  function start(): void {
+    if (!document.body) {
+      document.addEventListener('DOMContentLoaded', start);
+      return;
+    }
     frame.src = options.page;
     document.body.append(frame);
-  });
+  }
 }

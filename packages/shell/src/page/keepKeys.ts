@@ -11,8 +11,9 @@ export function keepKeys(
   report: (chord: string) => void,
 ): void {
   const isMac = platform === 'darwin';
+  // Shift+F10 opens the context menu.
   const editing =
-    /^(Ctrl\+[ACVXZYBI]|Ctrl\+Shift\+[VZ]|Ctrl\+(Shift\+)?(Insert|Enter|Backspace|Delete|Home|End|Arrow\w+)|(\w+\+)*(Control|Shift|Alt|Meta|Dead|Process))$/;
+    /^(Shift\+F10|Ctrl\+[ACVXZYBI]|Ctrl\+Shift\+[VZ]|Ctrl\+(Shift\+)?(Insert|Enter|Backspace|Delete|Home|End|Arrow\w+)|(\w+\+)*(Control|Shift|Alt|Meta|Dead|Process))$/;
   page.addEventListener(
     'keydown',
     (event) => {
@@ -28,8 +29,6 @@ export function keepKeys(
       if (!isCommand || editing.test(chord)) return;
       holdDefault(event);
       report(chord);
-      // Nothing reloads the page from the keyboard.
-      if (/^(Ctrl\+.*R|.*F5)$/.test(chord)) event.stopImmediatePropagation();
     },
     true,
   );

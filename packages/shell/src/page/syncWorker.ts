@@ -17,8 +17,9 @@ export function syncWorker(): void {
     const socket = new WebSocket(address);
     socket.onopen = () => {
       for (const text of waiting.splice(0)) socket.send(text);
-      scope.postMessage('up');
     };
+    // The connection comes about without the page's help.
+    scope.postMessage('up');
     socket.onclose = () => scope.postMessage('down');
     socket.onmessage = ({ data }) => {
       if (data[0] === '~') {
