@@ -113,6 +113,14 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   useMobileViewport(isCompact);
   useTouchSizes(isCompact);
 
+  const { activeId } = shells;
+  const [drawerShell, setDrawerShell] = useState(activeId);
+  if (drawerShell !== activeId) {
+    // What was chosen in the drawer is to be seen.
+    setDrawerShell(activeId);
+    setDrawerOpen(false);
+  }
+
   /** A chat may work in a copy of the project; everything about files and changes follows it there. */
   const workingFolder = activePath;
   const isRepo = useIsRepo(workingFolder);
@@ -120,13 +128,14 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
 
   const isPanelShown = !isAgents && (isCompact ? shownPlace === 'panel' : isPanelOpen);
   const panel = useRef<HTMLDivElement>(null);
-  const isInPanel = useLastUseInside(panel);
+  const isInPanel = useLastUseInside(panel, isPanelShown);
 
   function openPanel() {
     if (isCompact) setCompactPlace('panel');
     else setPanelOpen(true);
   }
   function closePanel() {
+    if (panel.current?.contains(document.activeElement)) focusWork();
     if (isCompact) setCompactPlace('work');
     else setPanelOpen(false);
   }
@@ -335,9 +344,25 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   );
 }
 
-/** Whether the last press or focus of the person was inside. */
-function useLastUseInside(area: { readonly current: HTMLElement | null }): () => boolean {
+/** The keyboard goes on in the shell that was left, once what had the focus is gone. */
+const focusWork = () =>
+  setTimeout(() =>
+    document
+      .querySelector<HTMLElement>(
+        ':is(.split-pane[data-active], .split-pane:only-child) .xterm-helper-textarea',
+      )
+      ?.focus(),
+  );
+
+/** Whether the last press or focus of the person was inside, since it came to the screen. */
+function useLastUseInside(
+  area: { readonly current: HTMLElement | null },
+  isShown: boolean,
+): () => boolean {
   const isInside = useRef(false);
+  useEffect(() => {
+    if (!isShown) isInside.current = false;
+  }, [isShown]);
   useEffect(() => {
     const listening = new AbortController();
     const follow = ({ target }: Event) => {

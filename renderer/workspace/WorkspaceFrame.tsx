@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { Splitter } from '../app/controls/Splitter';
 import { writeStorage } from '../app/storage';
 import {
@@ -47,6 +47,17 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
   const windowWidth = useWindowWidth();
   const isCompact = compactPlace !== undefined;
 
+  const isDrawerOpen = isCompact && isSidebarOpen;
+  const closeDrawer = useEffectEvent(props.onCloseDrawer);
+  useEffect(() => {
+    if (!isDrawerOpen) return;
+    const press = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape') closeDrawer();
+    };
+    window.addEventListener('keydown', press);
+    return () => window.removeEventListener('keydown', press);
+  }, [isDrawerOpen]);
+
   const railWidth = isSidebarOpen ? sidebarWidth + 1 : 0;
   // Where there is no room for all of it, the assistant lies over its neighbour.
   const isAssistantOver = windowWidth < railWidth + LEAST_WITH_ASSISTANT;
@@ -78,7 +89,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
   );
   return (
     <div className="workspace-body" data-compact={compactPlace}>
-      {isCompact && isSidebarOpen && (
+      {isDrawerOpen && (
         // biome-ignore lint/a11y/useKeyWithClickEvents: Escape and the button that opened it close the drawer
         // biome-ignore lint/a11y/noStaticElementInteractions: the same
         <div className="workspace-scrim" onClick={props.onCloseDrawer} />

@@ -1,4 +1,4 @@
-import { type DragEvent, type KeyboardEvent, useState } from 'react';
+import { type DragEvent, type KeyboardEvent, useRef, useState } from 'react';
 import { bridge } from '../../app/bridge';
 import { Button } from '../../app/controls/Button';
 import { ContextMenu } from '../../app/controls/ContextMenu';
@@ -27,6 +27,7 @@ interface ShellListProps {
 /** The shells of the project, with what goes on in each. */
 export function ShellList({ shells, actions, questions, finishedUnseen }: ShellListProps) {
   const { sessions, activeId } = shells;
+  const list = useRef<HTMLDivElement>(null);
   const [renamingId, setRenamingId] = useState<string>();
   const [dropPlace, setDropPlace] = useState<{ id: string; isBefore: boolean }>();
 
@@ -52,8 +53,17 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
         onSelect: () => void createInFolder(actions),
       },
       'line',
-      { label: 'End Shell', danger: true, onSelect: () => shells.close(shell.id) },
+      { label: 'End Shell', danger: true, onSelect: () => end(shell.id) },
     ];
+  }
+
+  /** A row that goes with the focus on it hands it to the next one. */
+  function end(id: string) {
+    shells.close(id);
+    setTimeout(() => {
+      if (document.activeElement === document.body)
+        list.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
+    }, 50);
   }
 
   function onKeyDown(event: KeyboardEvent, { id }: TerminalSession) {
@@ -136,7 +146,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
             icon="close"
             label={`End ${title}`}
             small
-            onClick={() => shells.close(id)}
+            onClick={() => end(id)}
             onDoubleClick={(event) => event.stopPropagation()}
           />
         }
@@ -146,7 +156,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
 
   return (
     <ContextMenu items={itemsFor}>
-      <div className="shell-list">
+      <div className="shell-list" ref={list}>
         <List
           label="Shells"
           items={sessions}
