@@ -37,7 +37,8 @@ export function MenuRows({ items }: { items: MenuEntries }) {
           {entry.heading}
         </div>
       );
-    return <MenuRow key={entry.label} {...entry} />;
+    // Two folders may have the same name.
+    return <MenuRow key={`${entry.label} ${entry.note}`} {...entry} />;
   });
 }
 

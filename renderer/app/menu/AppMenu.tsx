@@ -22,6 +22,10 @@ type Entrance = 'bar' | { readonly letter?: string };
 const isWithin = (target: EventTarget | null, selector: string) =>
   target instanceof Element && !!target.closest(selector);
 
+const labelOf = (entry: MenuEntry) => ('label' in entry ? entry.label : undefined);
+/** Tells recent projects of the same name apart. */
+const folderOf = (id: string) => id.replace(/^openRecent::/, '').replace(/[/\\][^/\\]*$/, '');
+
 /**
  * The application menu, where no system draws one. It takes room only while it is used: the button, Alt or F10 lay its
  * bar over the top bar, and whoever leaves it is back where they were.
@@ -126,8 +130,10 @@ export function AppMenu() {
     items.map((entry) => {
       if (entry.kind === 'separator') return 'line';
       if (entry.kind === 'submenu') return { label: entry.label, items: rows(entry.items) };
+      const isTwin = items.some((other) => other !== entry && labelOf(other) === entry.label);
       return {
         label: entry.label,
+        note: isTwin && entry.kind === 'command' ? folderOf(entry.id) : undefined,
         keys: entry.accelerator && formatShortcut(shortcutOf(entry.accelerator)),
         disabled: entry.kind === 'command' && !(entry.enabled && hasOwner(entry.id)),
         onSelect: () => leave(() => runMenuEntry(entry)),
