@@ -149,6 +149,24 @@ test('three hundred shells of any name are a list that the keyboard walks', asyn
   await expect.poll(() => document.activeElement?.textContent).toBe('greeting');
 });
 
+test('the search of the surface finds shells, and the files of the project', async () => {
+  store('/code/garden', ['tests', 'server']);
+  const { answer } = await openWorkspace();
+  answer('fs.getAllFiles', [
+    { path: '/code/garden/src/tests.ts', name: 'tests.ts', relativePath: 'src/tests.ts' },
+  ]);
+  await expect.poll(panes).toEqual(['server pane']);
+  dispatchAppCommand('surface.search');
+  await userEvent.keyboard('test');
+  await expect.element(page.getByText('1 shell · 1 file')).toBeVisible();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(panes).toEqual(['tests pane']);
+
+  dispatchAppCommand('surface.search');
+  await userEvent.keyboard('tests.ts{Enter}');
+  await expect.element(page.getByRole('tab', { name: 'tests.ts' })).toBeVisible();
+});
+
 test('on a phone one place is shown at a time, and the keys under the terminal reach its shell', async () => {
   globalThis.__brenvikWeb = true;
   await page.viewport(390, 844);

@@ -12,6 +12,7 @@ import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
 import { MobileProjectSheet } from './compact/MobileProjectSheet';
 import { type MobileTab, MobileTabs } from './compact/MobileTabs';
 import { hasPlace, place } from './places';
+import { ShellSearchPalette } from './shells/ShellSearchPalette';
 import { useLaidOutShells } from './shells/shellLayouts';
 import { TerminalHost } from './shells/TerminalHost';
 import { useFinishedUnseen } from './shells/useFinishedUnseen';
@@ -39,15 +40,6 @@ const AssistantPanel = place<{ projectPath: string; onClose: () => void }>(
   'AssistantPanel',
   'The assistant is not part of this version yet.',
 );
-const ShellSearchPalette = place<{
-  sessions: readonly { id: string; title: string; cwd: string }[];
-  cwd: string;
-  busyIds: ReadonlySet<string>;
-  aliveIds: ReadonlySet<string>;
-  onSelect: (id: string) => void;
-  onClose: () => void;
-}>('ShellSearchPalette');
-
 interface FullScreenView {
   cwd: string;
   onClose: () => void;
@@ -192,11 +184,10 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   useDictationKey();
   useWindowEvent('brenvik:chat-prefill', () => setSurface('chat'));
 
-  const canSearch = isTerminal && hasPlace('ShellSearchPalette');
   useCommandHandlers({
     'sidebar.toggle': toggleSidebar,
     'panel.toggle': isAgents ? undefined : togglePanel,
-    'surface.search': canSearch ? () => setSearching(true) : undefined,
+    'surface.search': isTerminal ? () => setSearching(true) : undefined,
     'project.launcher': onOpenLauncher,
     'view.chat': () => pickTab('chat'),
     'view.terminal': () => pickTab('terminal'),
@@ -223,7 +214,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   return (
     <div className="workspace">
       <WorkspaceBar
-        {...{ surface, isCompact, isDrawerOpen, isPanelShown, canSearch }}
+        {...{ surface, isCompact, isDrawerOpen, isPanelShown }}
         isSidebarOpen={isCompact ? isDrawerOpen : isSidebarOpen}
         projectPath={activePath}
         projectName={tabs.find(({ path }) => path === activePath)?.name}
@@ -248,7 +239,6 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
             setSurface={setSurface}
             actions={{ ...actions, show: showShell }}
             onSearch={() => setSearching(true)}
-            canSearch={canSearch}
             onNew={newShell}
           />
         }

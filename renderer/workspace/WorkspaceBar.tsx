@@ -5,6 +5,7 @@ import { IconButton } from '../app/controls/IconButton';
 import { TopBarEnd, TopBarStart } from '../app/topbar/slots';
 import { AppModeSwitch } from './AppModeSwitch';
 import { place } from './places';
+import { NO_CHATS } from './sidebar/WorkspaceSidebar';
 import { surfaceHasNoSearch, type WorkspaceSurface } from './surfaces';
 import './WorkspaceBar.css';
 
@@ -20,7 +21,6 @@ interface WorkspaceBarProps {
   assistantOpen: boolean;
   projectPath: string;
   projectName: string | undefined;
-  canSearch: boolean;
   onToggleSidebar: () => void;
   onToggleAssistant: () => void;
   onToggleMemory: () => void;
@@ -36,7 +36,7 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
       icon="search"
       label="Go to file, shell or chat"
       keys="⌘P"
-      unavailable={!props.canSearch && 'There is nothing to search here yet'}
+      unavailable={surface === 'chat' && NO_CHATS}
       onClick={() => dispatchAppCommand('surface.search')}
     />
   );

@@ -5,7 +5,6 @@ import { Loading } from '../app/controls/Loading';
 /** What other features put into the workspace, each in a file of its name. */
 const files = import.meta.glob<Record<string, unknown>>([
   './{runner,widgets}/{RunProjectButton,DaemonVersionBanner,PresenceChip,UsagePanel}.tsx',
-  './terminal/{ChatSearchPalette,ShellSearchPalette}.tsx',
   '../account/{AccountMenu,UpdateChip}.tsx',
   '../hq/HqRail.tsx',
   '../{assistant,browser}/{AssistantPanel,BrowserPanel,WebPreviewPanel}.tsx',

@@ -32,7 +32,6 @@ interface WorkspaceSidebarProps {
   finishedUnseen: ReadonlySet<string>;
   /** Opens the picker of the surface. */
   onSearch: () => void;
-  canSearch: boolean;
   onNew: () => void;
 }
 
@@ -90,9 +89,7 @@ export function WorkspaceSidebar(props: WorkspaceSidebarProps) {
             icon="search"
             label={isTerminal ? 'Find a shell' : 'Search chats'}
             keys="⌘P"
-            unavailable={
-              !props.canSearch && (isChat ? NO_CHATS : 'There is nothing to search here yet')
-            }
+            unavailable={isChat && NO_CHATS}
             onClick={props.onSearch}
           />
         </div>
