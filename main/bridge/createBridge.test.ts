@@ -224,7 +224,7 @@ test('the page finds the bridge, cannot change it, and finds no transport', asyn
     write: false,
     format: 'iife',
   });
-  const page = { shell: recordingShell().shell, console };
+  const page = { shell: recordingShell().shell, console, addEventListener() {} };
   runInNewContext(bundle.outputFiles[0]?.text ?? '', page);
 
   const found = runInNewContext(
