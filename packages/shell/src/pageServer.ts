@@ -78,9 +78,9 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       else if ('dir' in options.pages)
         await sendFile(options.pages.dir, address, response, options.head);
       else forward(options.pages.devServer, asked, response, options.head);
-    } catch {
-      if (!response.headersSent) response.writeHead(400);
-      response.end();
+    } catch (error) {
+      if (!response.headersSent) response.writeHead(500, { 'content-type': 'text/plain' });
+      response.end(String(error));
     }
   });
 

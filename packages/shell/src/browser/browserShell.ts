@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Shell, ShellEvents, ShellOptions, WindowOptions } from '../contract';
 import { NotPossible } from '../contract';
 import { Emitter } from '../emitter';
+import { readIcon } from '../icon';
 import { hostHtml } from '../page/hostPage';
 import { tabBridgeScript, tabScript, workerScript } from '../page/scripts';
 import { type PageServer, startPageServer } from '../pageServer';
@@ -152,8 +153,12 @@ class BrowserShell implements Shell {
         const background = [...this.windows][0]?.colors.background ?? '#181818';
         return send(
           'text/html',
-          hostHtml(name, background, '<script src="/~shell/tab.js"></script>'),
+          hostHtml(name, background, background, '<script src="/~shell/tab.js"></script>'),
         );
+      }
+      case '/~shell/icon': {
+        const { type, content } = readIcon(this.#options.icon);
+        return send(type, content);
       }
       case '/~shell/tab.js':
         return send('text/javascript', tabScript);

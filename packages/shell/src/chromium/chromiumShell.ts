@@ -17,6 +17,7 @@ import {
   type WindowOptions,
 } from '../contract';
 import { Emitter } from '../emitter';
+import { readIcon } from '../icon';
 import { hostHtml } from '../page/hostPage';
 import { windowScript, workerScript } from '../page/scripts';
 import { type PageServer, startPageServer } from '../pageServer';
@@ -26,7 +27,7 @@ import { ChromiumWindow } from './chromiumWindow';
 import { openDebugPort } from './debugPort';
 import { findChromium } from './findChromium';
 import { frameEnvironment, saveFrameTheme } from './frameTheme';
-import { appManifest, installApp, isolatedOrigin, readIcon, setPermissions } from './installApp';
+import { appManifest, installApp, isolatedOrigin, setPermissions } from './installApp';
 import { Pipe, type Session } from './protocol';
 import { within } from './within';
 import { X11 } from './x11';
@@ -318,6 +319,9 @@ class ChromiumShell implements Shell {
     });
     this.#windows.set(id, window);
     this.#byKey.set(key, window);
+    const focused = [...this.windows].find(({ isFocused }) => isFocused);
+    // The browser gives each new window the focus; an orb only watches.
+    if (options.kind === 'orb') window.on('focus', () => void focused?.focus().catch(() => {}));
     const attached = new Promise<[Session, string]>((resolve) => {
       this.#launching.set(id, (page, targetId) => resolve([page, targetId]));
     });
@@ -374,7 +378,10 @@ class ChromiumShell implements Shell {
         return send('text/javascript', workerScript);
       case '/~shell/host':
         await this.#installed.get(id);
-        return send('text/html', hostHtml(name, background));
+        return send(
+          'text/html',
+          hostHtml(name, background, window?.kind === 'orb' ? 'transparent' : background),
+        );
       default:
         response.writeHead(404).end();
     }

@@ -42,6 +42,7 @@ const LEVELS: Readonly<Record<string, 'debug' | 'info' | 'warn' | 'error'>> = {
   assert: 'error',
 };
 const CLOSE_WAIT_MS = 5000;
+const SHAPE_MS = 1000;
 
 export interface WindowOwner {
   readonly browser: Session;
@@ -138,12 +139,24 @@ export class ChromiumWindow implements ShellWindow {
       const size = { width: minimum.width * ratio, height: minimum.height * ratio };
       await x11.setMinimum(systemId, size);
     }
-    if (this.kind === 'orb') {
-      const cut = () => x11.cutRound(systemId, this.bounds.width * ratio);
-      cut();
-      this.on('resized', cut);
-      await x11.keepAbove(systemId);
-    }
+    if (this.kind !== 'orb') return;
+    await x11.keepAbove(systemId);
+    const cut = () => void this.#cutOut(systemId, x11).catch(() => undefined);
+    this.on('painted', cut);
+    this.on('resized', cut);
+    // What the page draws moves and swells.
+    const timer = setInterval(cut, SHAPE_MS);
+    this.on('closed', () => clearInterval(timer));
+  }
+
+  /** Windows cannot be transparent here, so an orb gets the outline of what its page draws. */
+  async #cutOut(systemId: number, x11: X11): Promise<void> {
+    const color = { r: 0, g: 0, b: 0, a: 0 };
+    await this.#ask('Emulation.setDefaultBackgroundColorOverride', { color });
+    const { data } = await this.#ask<{ data: string }>('Page.captureScreenshot', { format: 'png' });
+    const lines = await this.link.serve('shapeOf', data);
+    const side = lines.length && Math.max(...lines.map(([left, , width]) => left + width));
+    if (side) x11.cut(systemId, lines);
   }
 
   #watch(page: Session): void {

@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readFileSync } from 'node:fs';
-import { imageOf } from '../system/clipboard';
+import type { Icon } from '../icon';
 import type { Session } from './protocol';
 
 /** The name of an isolated app that is served live: any 32 bytes and a fixed ending, in base 32. */
@@ -40,24 +39,6 @@ export async function setPermissions(browser: Session, origin: string): Promise<
     ...GRANTED.map((name) => set(name, 'granted')),
     ...DENIED.map((name) => set(name, 'denied')),
   ]);
-}
-
-export interface Icon {
-  readonly type: string;
-  readonly content: string | Buffer;
-}
-
-/** The browser installs no app without a picture of at least 144 by 144 points. */
-export function readIcon(file: string): Icon {
-  try {
-    const content = readFileSync(file);
-    if ((imageOf(content)?.width ?? 0) >= 144) return { type: 'image/png', content };
-  } catch {
-    // A ring stands in for a picture that is missing.
-  }
-  const content =
-    '<svg xmlns="http://www.w3.org/2000/svg" width="512" height="512" viewBox="0 0 64 64"><rect width="64" height="64" rx="14" fill="#292929"/><circle cx="32" cy="32" r="17" fill="none" stroke="#e8e8ea" stroke-width="5"/><circle cx="32" cy="32" r="6" fill="#e8e8ea"/></svg>';
-  return { type: 'image/svg+xml', content };
 }
 
 export const appManifest = (name: string, background: string, icon: Icon): string =>

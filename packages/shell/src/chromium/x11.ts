@@ -109,16 +109,15 @@ export class X11 {
     }
   }
 
-  /** Cuts the window to a circle; clicks beside it reach what lies below. */
-  cutRound(window: number, side: number): void {
-    const radius = side / 2;
-    const rows = Array.from({ length: Math.floor(side) }, (_, row) => {
-      const half = Math.floor(Math.sqrt(radius ** 2 - (row - radius + 0.5) ** 2));
-      return [Math.floor(radius) - half, row, half * 2, 1] as const;
-    }).filter(([, , width]) => width > 0);
+  /** Cuts the window to these lines; clicks beside them reach what lies below. */
+  cut(
+    window: number,
+    lines: readonly (readonly [left: number, top: number, width: number])[],
+  ): void {
     const { Kind, Op } = this.#shape;
+    const rectangles = lines.map((line) => [...line, 1]);
     for (const kind of [Kind.Bounding, Kind.Input]) {
-      this.#shape.Rectangles(Op.Set, kind, window, 0, 0, rows, 0);
+      this.#shape.Rectangles(Op.Set, kind, window, 0, 0, rectangles, 0);
     }
   }
 

@@ -37,10 +37,15 @@ export interface HostTools {
   readonly reportConsole: typeof reportConsole;
 }
 
-export const hostHtml = (title: string, background: string, script = ''): string => `<!doctype html>
+export const hostHtml = (
+  title: string,
+  theme: string,
+  background: string,
+  script = '',
+): string => `<!doctype html>
 <html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title>
 <link rel="manifest" href="/.well-known/manifest.webmanifest">
-<meta name="theme-color" content="${escapeHtml(background)}">
+<meta name="theme-color" content="${escapeHtml(theme)}">
 <style>html,body{margin:0;height:100%;overflow:hidden;background:${escapeHtml(background)}}
 iframe{position:fixed;inset:0;width:100%;height:100%;border:0}
 i{position:fixed;app-region:drag}i.fixed{app-region:no-drag}</style>

@@ -10,6 +10,8 @@ export interface PageServices {
   readImage(): Promise<string>;
   /** Both pictures in base64; `quality` counts to 1. */
   toJpeg(png: string, quality: number): Promise<string>;
+  /** The parts of each line of a picture that can be seen through the least: left, line, width. */
+  shapeOf(png: string): Promise<readonly (readonly [number, number, number])[]>;
   /** Tells whether the user clicked it. */
   notify(title: string, body: string): Promise<boolean>;
   beep(): Promise<void>;
@@ -36,6 +38,9 @@ export function pageServices(frame: HTMLIFrameElement): PageServices {
     });
     return String(reader.result).replace(/^.*,/, '');
   };
+  const pictureOf = (png: string) =>
+    createImageBitmap(new Blob([Uint8Array.from(atob(png), (sign) => sign.charCodeAt(0))]));
+
   return {
     readText: () => clipboard.readText(),
     writeText: (text) => clipboard.writeText(text),
@@ -44,9 +49,27 @@ export function pageServices(frame: HTMLIFrameElement): PageServices {
       const item = items.find(({ types }) => types.includes('image/png'));
       return item ? base64Of(await item.getType('image/png')) : '';
     },
+    async shapeOf(png) {
+      const picture = await pictureOf(png);
+      const { width, height } = picture;
+      const context = new OffscreenCanvas(width, height).getContext('2d');
+      context?.drawImage(picture, 0, 0);
+      const { data } = context?.getImageData(0, 0, width, height) ?? { data: [] };
+      // The frame lies around the page.
+      const border = Math.round(((outerWidth - innerWidth) / 2) * devicePixelRatio);
+      return Array.from({ length: height }, (_, line) => {
+        const isSolid = (x: number) => (data[(line * width + x) * 4 + 3] ?? 0) > 128;
+        const solid = Array.from({ length: width }, (_, x) => x).filter(isSolid);
+        const [first = 0] = solid;
+        return [
+          first + border,
+          line + border,
+          solid.length ? (solid.at(-1) ?? 0) - first + 1 : 0,
+        ] as const;
+      }).filter(([, , length]) => length > 0);
+    },
     async toJpeg(png, quality) {
-      const bytes = Uint8Array.from(atob(png), (letter) => letter.charCodeAt(0));
-      const image = await createImageBitmap(new Blob([bytes]));
+      const image = await pictureOf(png);
       const canvas = new OffscreenCanvas(image.width, image.height);
       const context = canvas.getContext('2d');
       if (context) {
@@ -60,7 +83,7 @@ export function pageServices(frame: HTMLIFrameElement): PageServices {
     async notify(title, body) {
       if (Notification.permission === 'default') await Notification.requestPermission();
       if (Notification.permission !== 'granted') throw new Error('Notifications are not allowed.');
-      const notice = new Notification(title, { body });
+      const notice = new Notification(title, { body, icon: '/~shell/icon' });
       return new Promise((resolve, reject) => {
         notice.onclick = () => resolve(true);
         notice.onclose = () => resolve(false);

@@ -1,39 +1,48 @@
 import type { ClipboardImage } from '../contract';
 import { run } from './run';
 
-const PNG = 'image/png';
-
 interface Tool {
   readonly name: string;
+  readonly types: readonly string[];
   readonly read: (type: string) => readonly string[];
   readonly write: readonly string[];
 }
 const WAYLAND: Tool = {
   name: 'wl-paste',
-  read: (type) => ['--no-newline', '--type', type === PNG ? PNG : 'text'],
+  types: ['--list-types'],
+  read: (type) => ['--no-newline', '--type', type],
   write: ['wl-copy'],
 };
+const SELECTION = ['-selection', 'clipboard'];
 const X11: Tool = {
   name: 'xclip',
-  read: (type) => ['-selection', 'clipboard', '-o', '-t', type === PNG ? PNG : 'UTF8_STRING'],
-  write: ['xclip', '-selection', 'clipboard', '-i'],
+  types: [...SELECTION, '-o', '-t', 'TARGETS'],
+  read: (type) => [...SELECTION, '-o', '-t', type],
+  write: ['xclip', ...SELECTION, '-i'],
 };
 const tools = () => [
   ...(process.env.WAYLAND_DISPLAY ? [WAYLAND] : []),
   ...(process.env.DISPLAY ? [X11] : []),
 ];
 
-/** Reads with the first tool that is there; an empty clipboard ends with an error and reads as nothing. */
-async function read(type: string): Promise<Buffer | undefined> {
-  for (const { name, read } of tools()) {
-    const ran = await run(name, read(type), { seconds: 5 });
-    if (ran) return ran.code === 0 ? ran.output : Buffer.alloc(0);
+/** Asks first what is there: some programs hand out a picture as text when they are asked for text. */
+async function read(wanted: RegExp): Promise<Buffer | undefined> {
+  for (const tool of tools()) {
+    const offered = await run(tool.name, tool.types, { seconds: 5 });
+    if (!offered) continue;
+    const type = offered.output
+      .toString('utf8')
+      .split('\n')
+      .find((line) => wanted.test(line));
+    const ran = type && (await run(tool.name, tool.read(type), { seconds: 5 }));
+    return ran && ran.code === 0 ? ran.output : Buffer.alloc(0);
   }
   return undefined;
 }
 
 /** Undefined when no tool can say. */
-export const readClipboardText = async () => (await read('text'))?.toString('utf8');
+export const readClipboardText = async () =>
+  (await read(/^(UTF8_STRING|text\/plain;charset=utf-8)$/i))?.toString('utf8');
 
 export async function writeClipboardText(text: string): Promise<boolean> {
   for (const { write } of tools()) {
@@ -45,7 +54,7 @@ export async function writeClipboardText(text: string): Promise<boolean> {
 }
 
 export async function readClipboardPng(): Promise<Buffer | undefined> {
-  return read(PNG);
+  return read(/^image\/png$/);
 }
 
 /** The size stands at a fixed place in every PNG file. */
