@@ -86,6 +86,7 @@ export class PageLink {
     ...args: Parameters<PageServices[K]>
   ): ReturnType<PageServices[K]> {
     return new Promise((resolve, reject) => {
+      if (!this.#window.isOpen) throw new Error('The window is closed.');
       this.#lastOrder += 1;
       const id = this.#lastOrder;
       this.#orders.set(id, { resolve, reject });

@@ -327,4 +327,16 @@ describe('windows of their own', () => {
   });
 });
 
+test.each(['installed', 'plain'] as const)(
+  'a browser without isolated apps shows the page in a window of the kind "%s"',
+  async (road) => {
+    const shell = await startChromiumShell({ ...options, dataDir: join(root, road) }, [road]);
+    heard.length = 0;
+    const window = await shell.open(windowOptions);
+    await new Promise<void>((resolve) => window.on('loaded', resolve));
+    expect(heard).toContainEqual(['add', 20, 22]);
+    await shell.quit();
+  },
+);
+
 afterAll(() => rmSync(root, { recursive: true, force: true }));

@@ -1,9 +1,8 @@
-import { type ChildProcess, spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import type { Readable, Writable } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
 import {
   type Appearance,
   type Bounds,
@@ -23,12 +22,14 @@ import { windowScript, workerScript } from '../page/scripts';
 import { type PageServer, startPageServer } from '../pageServer';
 import { watchAppearance } from '../system/appearance';
 import { createSystem, type WatchedSystem } from '../system/system';
+import { appManifest, setPermissions } from './appManifest';
+import { type BrowserProcess, lackOfRoom, startBrowser } from './browserProcess';
 import { ChromiumWindow } from './chromiumWindow';
 import { openDebugPort } from './debugPort';
 import { findChromium } from './findChromium';
 import { frameEnvironment, saveFrameTheme } from './frameTheme';
-import { appManifest, installApp, isolatedOrigin, setPermissions } from './installApp';
-import { Pipe, type Session } from './protocol';
+import type { Session } from './protocol';
+import { isolatedOrigin, ROADS, type Road, type RoadName, takeRoad } from './roads';
 import { within } from './within';
 import { X11 } from './x11';
 
@@ -37,6 +38,7 @@ const FEATURES = [
   'IsolatedWebAppDevMode',
   'DesktopPWAsAdditionalWindowingControls',
   'DesktopPWAsAdditionalWindowingControlsOnMove',
+  'DesktopPWAsWindowControlsOverlayWithNoToggle',
 ];
 const FLAGS = [
   '--remote-debugging-pipe',
@@ -87,11 +89,14 @@ function secretHost(dataDir: string): string {
   return host;
 }
 
-export async function startChromiumShell(options: ShellOptions): Promise<Shell> {
+export async function startChromiumShell(
+  options: ShellOptions,
+  roads: readonly RoadName[] = ROADS,
+): Promise<Shell> {
   const program = findChromium();
   if (!program) throw new Error('No Chromium was found on this computer.');
   mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
-  const shell = new ChromiumShell(options, secretHost(options.dataDir));
+  const shell = new ChromiumShell(options, secretHost(options.dataDir), roads);
   await shell.start(program);
   return shell;
 }
@@ -101,7 +106,7 @@ class ChromiumShell implements Shell {
   readonly system: WatchedSystem;
   readonly #options: ShellOptions;
   readonly #host: string;
-  readonly #origin: string;
+  readonly #roads: readonly RoadName[];
   readonly #events = new Emitter<ShellEvents>();
   readonly #windows = new Map<number, ChromiumWindow>();
   /** Each window's sockets name a key that only its own scripts know. */
@@ -111,8 +116,9 @@ class ChromiumShell implements Shell {
   readonly #installed = new Map<number, Promise<void>>();
   readonly #ready = new Map<number, Promise<void>>();
   #server: PageServer | undefined;
-  #process: ChildProcess | undefined;
-  #pipe: Pipe | undefined;
+  #process: BrowserProcess | undefined;
+  #road: Road | undefined;
+  #roadName: RoadName = 'isolated';
   #x11: X11 | undefined;
   #lastId = 0;
   #savedBackground = '';
@@ -121,10 +127,10 @@ class ChromiumShell implements Shell {
   #isQuitting = false;
   #opening: Promise<unknown> = Promise.resolve();
 
-  constructor(options: ShellOptions, host: string) {
+  constructor(options: ShellOptions, host: string, roads: readonly RoadName[]) {
+    this.#roads = roads;
     this.#options = options;
     this.#host = host;
-    this.#origin = isolatedOrigin(host);
     const chromiumWindow = (window: ShellWindow | undefined) => this.#windows.get(window?.id ?? 0);
     this.system = createSystem(
       {
@@ -137,12 +143,15 @@ class ChromiumShell implements Shell {
     );
   }
 
+  get #address(): string {
+    return `http://${this.#host}`;
+  }
   get windows(): Iterable<ChromiumWindow> {
     return this.#windows.values();
   }
   get #browser(): Session {
-    if (!this.#pipe) throw new Error('The browser is not running.');
-    return this.#pipe.browser;
+    if (!this.#process) throw new Error('The browser is not running.');
+    return this.#process.pipe.browser;
   }
 
   on<E extends keyof ShellEvents>(event: E, listener: ShellEvents[E]) {
@@ -154,7 +163,7 @@ class ChromiumShell implements Shell {
     this.#server = await startPageServer({
       pages,
       isHost: (host) => host === this.#host,
-      isOrigin: (origin) => origin === this.#origin,
+      isOrigin: (origin) => [isolatedOrigin(this.#host), this.#address].includes(origin),
       answer: (address, response) => this.#answer(address, response),
       connected: (address, socket) => {
         const window = this.#byKey.get(address.searchParams.get('key') ?? '');
@@ -177,20 +186,48 @@ class ChromiumShell implements Shell {
       `--user-data-dir=${dataDir}`,
       `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${this.#server.port}`,
       ...(headless ? ['--headless=new'] : process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
-      ...(remoteDebuggingPort === undefined
-        ? []
-        : [`--remote-debugging-port=${remoteDebuggingPort}`]),
+      ...(remoteDebuggingPort === undefined ? [] : ['--remote-debugging-port=0']),
       // The browser refuses to run as root inside its own sandbox.
       ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
     ];
-    const child = spawn(program, args, {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-      env: { ...process.env, ...frameEnvironment(dataDir) },
-    });
-    this.#process = child;
-    child.on('exit', (code, signal) => this.#ended(`The browser ended (${signal ?? code}).`));
-    this.#pipe = new Pipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
-    const browser = this.#browser;
+    const env = { ...process.env, ...frameEnvironment(dataDir) };
+    const running = await startBrowser(program, args, dataDir, env);
+    this.#process = running;
+    void running.ended.then((reason) => this.#ended(reason));
+    try {
+      await this.#prepare(running.pipe.browser, program, args);
+    } catch (error) {
+      // That the browser ended says more than the request that got no answer.
+      const reason = lackOfRoom(dataDir) ?? (await Promise.race([running.ended, pause(500)]));
+      this.#isQuitting = true;
+      await running.stop();
+      this.#server.close();
+      throw reason ? new Error(reason) : error;
+    }
+  }
+
+  async #findRoad(browser: Session, program: string, args: readonly string[]): Promise<Road> {
+    const { headless = false } = this.#options;
+    const problems: string[] = [];
+    for (const name of this.#roads) {
+      this.#roadName = name;
+      try {
+        this.#road = await takeRoad(browser, name, {
+          address: this.#address,
+          program,
+          args,
+          headless,
+        });
+        return this.#road;
+      } catch (error) {
+        problems.push((error as Error).message);
+      }
+    }
+    throw new Error(problems[0]);
+  }
+
+  async #prepare(browser: Session, program: string, args: readonly string[]): Promise<void> {
+    const { dataDir, headless, remoteDebuggingPort } = this.#options;
     browser.on('Target.attachedToTarget', (event: { sessionId: string; targetInfo: TargetInfo }) =>
       this.#attached(event.sessionId, event.targetInfo),
     );
@@ -200,8 +237,7 @@ class ChromiumShell implements Shell {
     const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
     const [x11] = await Promise.all([
       headless ? undefined : X11.connect(),
-      installApp(browser, this.#origin, `http://${this.#host}`),
-      setPermissions(browser, this.#origin),
+      this.#findRoad(browser, program, args).then((road) => setPermissions(browser, road.origin)),
       browser.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
       browser.send('Target.setDiscoverTargets', { discover: true }),
       browser.send('Target.setAutoAttach', autoAttach),
@@ -260,7 +296,7 @@ class ChromiumShell implements Shell {
   }
 
   async #attached(sessionId: string, { type, url, targetId }: TargetInfo): Promise<void> {
-    const session = this.#pipe?.session(sessionId);
+    const session = this.#process?.pipe.session(sessionId);
     if (!session) return;
     if (type !== 'page' && type !== 'app') {
       await session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
@@ -325,8 +361,7 @@ class ChromiumShell implements Shell {
     const attached = new Promise<[Session, string]>((resolve) => {
       this.#launching.set(id, (page, targetId) => resolve([page, targetId]));
     });
-    const url = `${this.#origin}/~shell/host?window=${id}`;
-    const launched = this.#browser.send('PWA.launch', { manifestId: `${this.#origin}/`, url });
+    const launched = this.#road?.launch(`${this.#road.origin}/~shell/host?window=${id}`);
     const installed = attached.then(([page, targetId]) => window.install(page, targetId));
     const opened = Promise.all([launched, installed.then(() => window.arrange())]);
     const never = () => undefined;
@@ -371,7 +406,10 @@ class ChromiumShell implements Shell {
     const background = window?.colors.background ?? '#181818';
     switch (address.pathname) {
       case '/.well-known/manifest.webmanifest':
-        return send('application/manifest+json', appManifest(name, background, icon));
+        return send(
+          'application/manifest+json',
+          appManifest(name, background, icon, this.#roadName),
+        );
       case '/~shell/icon':
         return send(icon.type, icon.content);
       case '/~shell/worker.js':
@@ -393,15 +431,8 @@ class ChromiumShell implements Shell {
 
   async quit(): Promise<void> {
     this.#isQuitting = true;
-    const child = this.#process;
     await Promise.all([...this.windows].map((window) => window.close()));
-    if (child && child.exitCode === null) {
-      const gone = new Promise((resolve) => child.once('exit', resolve));
-      void this.#browser.send('Browser.close').catch(() => undefined);
-      const timer = setTimeout(() => child.kill('SIGKILL'), 5000);
-      await gone;
-      clearTimeout(timer);
-    }
+    await this.#process?.stop();
     this.#stopWatching();
     this.#closeDebugPort();
     this.#x11?.close();

@@ -1,0 +1,109 @@
+import { spawn } from 'node:child_process';
+import { readlinkSync, statfsSync } from 'node:fs';
+import { hostname } from 'node:os';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
+import { Pipe } from './protocol';
+
+/** A browser that lost its app ends by itself, within moments. */
+const PROFILE_WAIT_MS = 5000;
+const QUIT_WAIT_MS = 5000;
+const NEEDED_BYTES = 20 * 1024 * 1024;
+
+export interface BrowserProcess {
+  readonly pid: number | undefined;
+  readonly pipe: Pipe;
+  /** Settles when the browser has ended, with a sentence that tells why. */
+  readonly ended: Promise<string>;
+  stop(): Promise<void>;
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}
+
+/** The browser marks its profile with a link that names the computer and the process. */
+function profileOwner(dataDir: string): { host: string; pid: number } | undefined {
+  try {
+    const [, host = '', pid] =
+      /^(.*)-(\d+)$/.exec(readlinkSync(join(dataDir, 'SingletonLock'))) ?? [];
+    return { host, pid: Number(pid) };
+  } catch {
+    return undefined;
+  }
+}
+
+/** A second browser on a profile would hand its windows to the first one and end. */
+async function waitForProfile(dataDir: string): Promise<void> {
+  for (const end = Date.now() + PROFILE_WAIT_MS; ; await pause(50)) {
+    const owner = profileOwner(dataDir);
+    if (!owner) return;
+    if (owner.host !== hostname()) {
+      throw new Error(
+        `${dataDir} is in use on the computer ${owner.host}. If it is not, delete the file SingletonLock in it.`,
+      );
+    }
+    if (!isRunning(owner.pid)) return;
+    if (Date.now() > end) {
+      throw new Error(
+        `${dataDir} is in use by another browser, process ${owner.pid}. End it first.`,
+      );
+    }
+  }
+}
+
+/** What a browser without room says itself helps nobody. */
+export function lackOfRoom(dataDir: string): string | undefined {
+  const { bavail, bsize } = statfsSync(dataDir);
+  return bavail * bsize < NEEDED_BYTES
+    ? `The disk is full; the browser found no room in ${dataDir}.`
+    : undefined;
+}
+
+function reasonOf(result: string, errors: string): string {
+  // "[process:thread:time:ERROR:source.cc:line] what happened"; the first one is the cause, save for usual noise.
+  const said = errors
+    .split('\n')
+    .filter((line) => /:(ERROR|FATAL):/.test(line) && !/dbus|gpu|Broken pipe/i.test(line))
+    .map((line) => line.replace(/^\[[^\]]*\]\s*/, '').trim())[0];
+  return `The browser ended (${result})${said ? `: ${said}` : '.'}`;
+}
+
+export async function startBrowser(
+  program: string,
+  args: readonly string[],
+  dataDir: string,
+  env: NodeJS.ProcessEnv,
+): Promise<BrowserProcess> {
+  await waitForProfile(dataDir);
+  const child = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], env });
+  let errors = '';
+  child.stderr?.setEncoding('utf8').on('data', (text) => {
+    errors = (errors + text).slice(-4000);
+  });
+  const ended = new Promise<string>((resolve) => {
+    child.on('error', (error) => resolve(`${program} cannot be started: ${error.message}`));
+    child.on('exit', (code, signal) =>
+      // What it said last is still in the pipe.
+      setTimeout(() => resolve(reasonOf(signal ?? `code ${code}`, errors)), 50),
+    );
+  });
+  const pipe = new Pipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  return {
+    pid: child.pid,
+    pipe,
+    ended,
+    async stop() {
+      void pipe.browser.send('Browser.close').catch(() => undefined);
+      const timer = setTimeout(() => child.kill('SIGKILL'), QUIT_WAIT_MS);
+      await ended;
+      clearTimeout(timer);
+    },
+  };
+}
