@@ -11,7 +11,7 @@ import { FindBar } from './FindBar';
 import { paneKey } from './terminalKeys';
 import { copyText, showTerminalMenu } from './terminalMenu';
 import { pasteText } from './terminalPaste';
-import { terminalThemeFor } from './terminalTheme';
+import { findingThemeFor, terminalThemeFor } from './terminalTheme';
 import { useDictation } from './useDictation';
 import './TerminalPane.css';
 
@@ -66,16 +66,19 @@ export default function TerminalPane({
       theme: currentTheme(),
       title: () => currentTitle(),
       onExit: (exitCode) => tellExit(exitCode),
-      onOpen: (error) => setOpened({ session: attached.session, ...(error && { error }) }),
+      onOpen: (shown, error) => setOpened({ session: shown, ...(error && { error }) }),
     });
     attachment.current = attached;
     setSession(attached.session);
     return () => leave();
   }, [id, cwd, attempt]);
 
+  const isFinding = findAsked > 0;
   useEffect(() => {
-    if (session) session.term.options.theme = terminalThemeFor(colorTheme, resolved);
-  }, [session, colorTheme, resolved]);
+    if (!session) return;
+    const themeFor = isFinding ? findingThemeFor : terminalThemeFor;
+    session.term.options.theme = themeFor(colorTheme, resolved);
+  }, [session, colorTheme, resolved, isFinding]);
 
   useEffect(() => {
     if (session && active) attachment.current?.show(focused);
@@ -144,10 +147,10 @@ export default function TerminalPane({
       onKeyDown={pressKey}
       onContextMenu={openMenu}
     >
-      <div ref={container} className="terminal-pane-screen" hidden={!!state?.error} />
+      <div ref={container} className="terminal-pane-screen" />
       {!state && <Loading>Starting a shell…</Loading>}
       {state?.error && <Failure onRetry={() => setAttempt(attempt + 1)}>{state.error}</Failure>}
-      {session && findAsked > 0 && (
+      {session && isFinding && (
         <FindBar
           search={session.search}
           query={query}

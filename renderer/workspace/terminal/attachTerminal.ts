@@ -34,7 +34,7 @@ interface AttachOptions {
   readonly title: () => string;
   readonly onExit: (exitCode: number) => void;
   /** The shell is there, or the reason why it is not. */
-  readonly onOpen: (error?: string) => void;
+  readonly onOpen: (session: TerminalSessionHandle, error?: string) => void;
 }
 
 /** The session that waits in this page, or a new one. One that was made for another folder shows another shell. */
@@ -77,9 +77,9 @@ export function attachTerminal(options: AttachOptions): Attachment {
   function rescale(): void {
     unscale();
     if (session.owner || !screen.offsetWidth || !screen.offsetHeight) return;
-    // What stands around the grid: its margins and the scroll bar.
-    const width = screen.offsetWidth + element.clientWidth - innerSize(element).width;
-    const height = screen.offsetHeight + element.clientHeight - innerSize(element).height;
+    const padding = paddingOf(element);
+    const width = screen.offsetWidth + padding.width;
+    const height = screen.offsetHeight + padding.height;
     const factor = Math.min(1, container.clientWidth / width, container.clientHeight / height);
     if (factor === 1) return;
     element.style.width = `${width}px`;
@@ -148,13 +148,12 @@ export function attachTerminal(options: AttachOptions): Attachment {
 
   async function open(): Promise<void> {
     const answer = await session.open(firstSize());
-    if (session.ended && !answer.success && !isGone) return;
+    // There is nothing that could come back to a pane.
+    if (!answer.success) session.ended = true;
+    if (!isGone) options.onOpen(session, answer.success ? undefined : answer.error);
     // Another pane may show the session by now.
     if (isGone) session.view?.scheduleFit();
-    else {
-      options.onOpen(answer.success ? undefined : answer.error);
-      fitNow(document.hasFocus());
-    }
+    else fitNow(document.hasFocus());
   }
 
   function watchSizes(): Stop {
@@ -174,7 +173,10 @@ export function attachTerminal(options: AttachOptions): Attachment {
   function claimByUse(): Stop {
     const listening = new AbortController();
     const { signal } = listening;
-    const claim = () => fitNow();
+    // The owner's size follows the pane anyway, and measuring at each key would be felt.
+    const claim = () => {
+      if (!session.owner) fitNow();
+    };
     for (const kind of ['focusin', 'keydown', 'pointerdown', 'paste'] as const) {
       container.addEventListener(kind, claim, { signal, capture: true });
     }
@@ -201,7 +203,7 @@ export function attachTerminal(options: AttachOptions): Attachment {
   ];
 
   if (isWaiting) {
-    options.onOpen();
+    options.onOpen(session);
     fitNow(document.hasFocus());
     redraw();
   } else void open();
@@ -241,12 +243,10 @@ export function attachTerminal(options: AttachOptions): Attachment {
   };
 }
 
-function innerSize(element: HTMLElement): { width: number; height: number } {
+function paddingOf(element: HTMLElement): { width: number; height: number } {
   const { paddingLeft, paddingRight, paddingTop, paddingBottom } = getComputedStyle(element);
-  const inner = (size: number, ...paddings: string[]) =>
-    paddings.reduce((left, padding) => left - Number.parseFloat(padding), size);
   return {
-    width: inner(element.clientWidth, paddingLeft, paddingRight),
-    height: inner(element.clientHeight, paddingTop, paddingBottom),
+    width: Number.parseFloat(paddingLeft) + Number.parseFloat(paddingRight),
+    height: Number.parseFloat(paddingTop) + Number.parseFloat(paddingBottom),
   };
 }

@@ -124,7 +124,7 @@ export function createTerminalSession(
         });
       }
     },
-    onOverflow() {
+    onSkip() {
       isLost = true;
       void session.open();
     },
@@ -172,7 +172,9 @@ export function createTerminalSession(
   function send(data: string): void {
     if (session.ended) return;
     // Whoever decides the size answers for all: a program that hears two answers takes one for typed text.
-    if (!session.owner && ANSWER.test(data)) return;
+    const isAnswer = ANSWER.test(data);
+    if (isAnswer && !session.owner) return;
+    if (!isAnswer) output.hurry();
     bridge.terminal?.write?.(id, data).catch(() => undefined);
   }
 

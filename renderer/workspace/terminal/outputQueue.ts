@@ -2,18 +2,20 @@
 const PIECE = 64 * 1024;
 /** Enough that the emulator never waits for us. */
 const MAX_IN_FLIGHT = 4;
-/** More than any screen and its history hold. */
-const MAX_WAITING = 8 * 1024 * 1024;
+/** A good part of a second. What is shown by then is old news, and most of the rest would scroll away unseen. */
+const MAX_WAITING = 4 * 1024 * 1024;
+/** What a user who types has the patience for. */
+const MAX_LAG = 512 * 1024;
 
 interface OutputQueueOptions {
   /** Hands a piece to the emulator and calls `done` when it has been read. */
   readonly write: (text: string, done: () => void) => void;
-  /** So much output waits that most of it would scroll away unseen. It has been dropped. */
-  readonly onOverflow: () => void;
+  /** The emulator is too far behind, and what waited has been dropped: it needs the screen as it stands now. */
+  readonly onSkip: () => void;
 }
 
 /** Output on its way into the emulator: in order, and never more at once than a page can take and stay quick. */
-export function createOutputQueue({ write, onOverflow }: OutputQueueOptions) {
+export function createOutputQueue({ write, onSkip }: OutputQueueOptions) {
   const waiting: string[] = [];
   let length = 0;
   let inFlight = 0;
@@ -41,6 +43,14 @@ export function createOutputQueue({ write, onOverflow }: OutputQueueOptions) {
     return text;
   }
 
+  function skip(): void {
+    const dropped = length;
+    waiting.length = 0;
+    length = 0;
+    leave(dropped);
+    onSkip();
+  }
+
   function pump(): void {
     while (!isHeld && inFlight < MAX_IN_FLIGHT && length > 0) {
       const text = next();
@@ -59,14 +69,12 @@ export function createOutputQueue({ write, onOverflow }: OutputQueueOptions) {
       waiting.push(text);
       length += text.length;
       came += text.length;
-      if (length > MAX_WAITING) {
-        const dropped = length;
-        waiting.length = 0;
-        length = 0;
-        leave(dropped);
-        onOverflow();
-      }
+      if (length > MAX_WAITING) skip();
       pump();
+    },
+    /** The user does something, and wants to see what it does. */
+    hurry(): void {
+      if (length > MAX_LAG) skip();
     },
     /** Ends when the emulator has read everything that came so far. */
     caughtUp: () =>

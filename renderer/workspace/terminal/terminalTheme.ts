@@ -18,19 +18,33 @@ const TOKENS = {
   white: '--term-white',
 } as const satisfies Partial<Record<keyof ITheme, `--${string}`>>;
 
-/** The colours of a terminal in any of the app's themes; one that the app does not know looks like the first. */
-export function terminalThemeFor(colorTheme: ColorTheme, appearance: Appearance): ITheme {
+function readTheme(
+  colorTheme: ColorTheme,
+  appearance: Appearance,
+  tokens: Readonly<Record<string, string>>,
+): ITheme {
   // The canvas of a terminal cannot read the page's style, so an element of that theme is asked.
   const swatch = document.createElement('i');
   applyTheme(appearance, colorTheme, swatch);
   document.body.append(swatch);
   const style = getComputedStyle(swatch);
-  const colors = Object.entries(TOKENS).map(([role, token]) => [
+  const colors = Object.entries(tokens).map(([role, token]) => [
     role,
     style.getPropertyValue(token).trim(),
   ]);
   swatch.remove();
   return Object.fromEntries(colors);
+}
+
+/** The colours of a terminal in any of the app's themes; one that the app does not know looks like the first. */
+export const terminalThemeFor = (colorTheme: ColorTheme, appearance: Appearance): ITheme =>
+  readTheme(colorTheme, appearance, TOKENS);
+
+/** While somebody searches, the match is a selection without the focus, and must be seen. */
+export function findingThemeFor(colorTheme: ColorTheme, appearance: Appearance): ITheme {
+  const { match } = readTheme(colorTheme, appearance, { match: '--accent' }) as { match: string };
+  const theme = terminalThemeFor(colorTheme, appearance);
+  return { ...theme, selectionInactiveBackground: `${match}66` };
 }
 
 export const monoFontFamily = () =>

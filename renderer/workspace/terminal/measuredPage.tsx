@@ -1,0 +1,169 @@
+import type { Bridge } from '@brenvik/shared-types';
+import { Terminal } from '@xterm/xterm';
+import { createRoot, type Root } from 'react-dom/client';
+import { ThemeProvider } from '../../app/theme';
+import TerminalPane from './TerminalPane';
+import { monoFontFamily } from './terminalTheme';
+import '../../app/look/index.css';
+
+/** Terminals whose programs live in this page: what is measured is the page alone. */
+type Kind = 'pane' | 'bare';
+
+const PIECE = 64 * 1024;
+const LINE =
+  '\x1b[32m ✓\x1b[0m packages/garden/tides.test.ts \x1b[2m(12 tests)\x1b[22m 31\x1b[2mms\x1b[22m and some more words\r\n';
+const TEXT = LINE.repeat(Math.ceil(PIECE / LINE.length)).slice(0, PIECE);
+/** Asks where the cursor is; the answer comes when everything before was read. */
+const ASK = '\x1b[6n';
+// biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with ESC
+const ANSWER = /^\x1b\[\d+;\d+R$/;
+const BURST = 2 * 1024 * 1024;
+
+/** What a program prints reaches the terminal here, by terminal id. */
+const printers = new Map<string, (text: string) => void>();
+const waiting = new Map<string, () => void>();
+const print = (id: string, text: string) => printers.get(id)?.(text);
+
+/** A program that prints what is typed. */
+function typed(id: string, data: string): void {
+  if (ANSWER.test(data)) waiting.get(id)?.();
+  else print(id, data);
+}
+const settled = (id: string) =>
+  new Promise<void>((resolve) => {
+    waiting.set(id, resolve);
+    print(id, ASK);
+  });
+
+/** That of our pane; a bare emulator gets the same. */
+let size = { cols: 80, rows: 24 };
+const none = () => () => undefined;
+globalThis.bridge = {
+  terminal: {
+    create: async (_id: string, _cwd: string, cols = 80, rows = 24) => {
+      size = { cols, rows };
+      return { success: true, cols, rows };
+    },
+    write: async (id: string, data: string) => typed(id, data),
+    resize: async (_id: string, cols: number, rows: number) => {
+      size = { cols, rows };
+    },
+    kill: async () => undefined,
+    onData: (id: string, hear: (text: string) => void) => {
+      printers.set(id, hear);
+      return () => printers.get(id) === hear && printers.delete(id);
+    },
+    onExit: none,
+    onSizeChanged: none,
+    onRemoteKilled: none,
+  },
+} as unknown as Bridge;
+
+let end = () => {};
+const places = (count: number) => Array.from({ length: count }, (_, place) => `t${place}`);
+
+function showPanes(root: Root, ids: readonly string[]): void {
+  root.render(
+    <ThemeProvider>
+      {ids.map((id) => (
+        <div key={id} id={id}>
+          <TerminalPane id={id} cwd="/" active focused={id === 't0'} />
+        </div>
+      ))}
+    </ThemeProvider>,
+  );
+}
+
+function showBare(place: HTMLElement): Terminal {
+  const term = new Terminal({
+    ...size,
+    scrollback: 10_000,
+    // A page that blinks waits for its next frame, which an idle one gets at once.
+    cursorBlink: true,
+    cursorStyle: 'bar',
+    fontSize: 14,
+    lineHeight: 1.2,
+    fontFamily: monoFontFamily(),
+  });
+  term.open(place);
+  term.onData((data) => typed(place.id, data));
+  printers.set(place.id, (text) => term.write(text));
+  return term;
+}
+
+async function show(kind: Kind, count: number): Promise<void> {
+  end();
+  document.body.innerHTML = '<main></main>';
+  const main = document.querySelector('main');
+  if (!main) return;
+  if (kind === 'pane') {
+    const root = createRoot(main);
+    showPanes(root, places(count));
+    end = () => root.unmount();
+  } else {
+    main.innerHTML = places(count)
+      .map((id) => `<div id="${id}"></div>`)
+      .join('');
+    const terms = [...main.children].map((place) => showBare(place as HTMLElement));
+    end = () => {
+      for (const term of terms) term.dispose();
+    };
+  }
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  for (const id of places(count)) await settled(id);
+  document.querySelector<HTMLElement>('#t0 textarea')?.focus();
+}
+
+/** Times from each key to its letter on the screen. */
+const keyTimes: number[] = [];
+function watchKeys(): void {
+  let pressedAt = 0;
+  let seen = 0;
+  const letters = () =>
+    document.querySelector('#t0 .xterm-rows')?.textContent?.match(/x/g)?.length ?? 0;
+  const press = ({ timeStamp }: KeyboardEvent) => {
+    seen = letters();
+    pressedAt = timeStamp;
+  };
+  window.addEventListener('keydown', press, true);
+  new MutationObserver(() => {
+    if (!pressedAt || letters() <= seen) return;
+    keyTimes.push(performance.now() - pressedAt);
+    pressedAt = 0;
+  }).observe(document.body, { subtree: true, childList: true, characterData: true });
+}
+
+/** Each of these prints 1.6 MB a second, which is more than anybody reads. */
+function printInto(ids: readonly string[]): () => void {
+  const timer = setInterval(() => {
+    for (const id of ids) print(id, TEXT.slice(0, 8 * 1024));
+  }, 5);
+  return () => clearInterval(timer);
+}
+
+/** How long it takes to read so many bursts of output. */
+async function flood(bursts: number): Promise<number> {
+  const start = performance.now();
+  for (let burst = 0; burst < bursts; burst += 1) {
+    for (let sent = 0; sent < BURST; sent += PIECE) print('t0', TEXT);
+    await settled('t0');
+  }
+  return performance.now() - start;
+}
+
+/** Times from each click to the frame that shows its answer. */
+const clickTimes: number[] = [];
+function addButton(): void {
+  const button = document.createElement('button');
+  button.textContent = 'Click';
+  button.style.cssText = 'position:fixed;z-index:99;left:50%;top:0';
+  button.addEventListener('click', ({ timeStamp }) => {
+    button.textContent = `Clicked ${clickTimes.length}`;
+    requestAnimationFrame(() => clickTimes.push(performance.now() - timeStamp));
+  });
+  document.body.append(button);
+}
+
+const measured = { show, keyTimes, watchKeys, printInto, flood, clickTimes, addButton };
+export type MeasuredTerminals = typeof measured;
+Object.assign(globalThis, { measured });
