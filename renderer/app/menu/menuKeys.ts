@@ -75,7 +75,9 @@ export type KeyPlace = 'terminal' | 'text' | 'page';
 function isForThePlace(press: KeyPress, place: KeyPlace): boolean {
   const { ctrlKey, metaKey, altKey, shiftKey } = press;
   // Control and a letter is what a shell is operated with. There the app's keys need Command, or Shift as well.
-  if (place === 'terminal') return ctrlKey && !metaKey && !altKey && !shiftKey;
+  // Ctrl+Shift+F searches the terminal itself, as in every other one.
+  if (place === 'terminal')
+    return ctrlKey && !metaKey && !altKey && (!shiftKey || keyFromEvent(press) === 'F');
   // Such keys move through text and select it.
   return place === 'text' && /^(Arrow|Home|End|Backspace|Delete)/.test(keyFromEvent(press) ?? '');
 }
