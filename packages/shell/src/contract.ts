@@ -184,12 +184,26 @@ export interface ShellEvents {
   died: (reason: string) => void;
 }
 
+/** A site that a page shows inside itself, driven from here. */
+export interface WebView {
+  readonly window: ShellWindow;
+  readonly address: string;
+  readonly title: string;
+  load(address: string): Promise<void>;
+  /** The value of an expression in the site, run as if the user had acted. */
+  run<T>(expression: string): Promise<T>;
+  /** What is visible of it, as JPEG. */
+  capture(quality?: number): Promise<Uint8Array>;
+}
+
 export interface Shell {
   readonly adapter: 'chromium' | 'browser';
   readonly windows: Iterable<ShellWindow>;
   readonly system: System;
   /** Where an ordinary browser finds the app, once; only the `browser` adapter has it. */
   readonly address?: string;
+  /** The sites that pages show now; only the `chromium` adapter can embed any. */
+  readonly webViews?: Iterable<WebView>;
   open(options: WindowOptions): Promise<ShellWindow>;
   on<E extends keyof ShellEvents>(event: E, listener: ShellEvents[E]): Off;
   /** What the pages' browser can make or fetch again: its HTTP and code caches. */

@@ -76,6 +76,7 @@ export class ChromiumWindow implements ShellWindow {
   #hasPainted = false;
   #hasCrashed = false;
   #hasEnded = false;
+  #unanswered = 0;
   #toolsId: string | undefined;
   #look: Promise<void> | undefined;
   #mustLookAgain = false;
@@ -243,13 +244,20 @@ export class ChromiumWindow implements ShellWindow {
       case '~placed':
         void this.#lookAtPlace();
         break;
+      case '~pong':
+        this.#unanswered = 0;
+        break;
       case '~key':
-        this.#events.emit('key', String(details[0]));
+        this.keyPressed(String(details[0]));
         break;
       case '~external':
         this.#owner.external(String(details[0]), this);
         break;
     }
+  }
+
+  keyPressed(chord: string): void {
+    this.#events.emit('key', chord);
   }
 
   #loaded(status: number, address: string): void {
@@ -357,6 +365,28 @@ export class ChromiumWindow implements ShellWindow {
     this.link.close();
     this.#owner.forget(this);
     this.#events.emit('closed');
+  }
+
+  /** How many times in a row the page has not answered; a page that waits for the app counts none or two. */
+  ping(): number {
+    if (!this.link.isConnected) return 0;
+    this.link.send('~ping', []);
+    this.#unanswered += 1;
+    return this.#unanswered - 1;
+  }
+
+  /** For a page that hangs: only without its process can it be loaded again. */
+  async restart(): Promise<void> {
+    this.#unanswered = 0;
+    const gone = new Promise<void>((resolve) => {
+      const stop = this.on('gone', () => {
+        stop();
+        resolve();
+      });
+    });
+    void this.#ask('Page.crash').catch(() => undefined);
+    await gone;
+    await this.reload();
   }
 
   async reload(): Promise<void> {

@@ -213,7 +213,7 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
 
   // ---- Drag areas: `data-drag` moves the window, except where controls or layers lie on it
   const CONTROLS =
-    '[data-no-drag],[data-drag] :is(a,button,input,select,textarea,[role=button],[role=tab],[draggable=true])';
+    '[data-no-drag],[data-drag] :is(a,button,input,select,textarea,iframe,controlledframe,[role=button],[role=tab],[draggable=true])';
   const LAYERS = '[role=menu],[role=listbox],[role=dialog],[role=alertdialog]';
   let isDue = false;
   let drawn = '';

@@ -33,3 +33,13 @@ export const tabScript = callText(tabPage, new PageValue(`${hostPage}`), hostToo
 /** A page opened without its window around it goes where it gets one. */
 export const tabBridgeScript = (preload: string) =>
   `if (window === top) location.replace('/~shell/tab'); else ${bridgeScript(preload)}`;
+
+/** For sites inside a page: `reportKey` is the browser's own way out of them. */
+export const siteScript = (platform: string) =>
+  callText(
+    keepKeys,
+    new PageValue('window'),
+    new PageValue(`${holdDefault}`),
+    platform,
+    new PageValue('(chord) => reportKey(chord)'),
+  );
