@@ -82,7 +82,12 @@ export async function startBrowser(
   env: NodeJS.ProcessEnv,
 ): Promise<BrowserProcess> {
   await waitForProfile(dataDir);
-  const child = spawn(program, args, { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], env });
+  const child = spawn(program, args, {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    env,
+    // Ctrl+C in the terminal is for the app, which then closes its windows in order.
+    detached: true,
+  });
   let errors = '';
   child.stderr?.setEncoding('utf8').on('data', (text) => {
     errors = (errors + text).slice(-4000);

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { isAbsolute } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { NotPossible } from '../contract';
@@ -10,13 +11,21 @@ export async function openTarget(target: string): Promise<void> {
   if (!isAbsolute(target) && !/^[a-z][a-z\d+.-]*:/i.test(target)) {
     throw new Error(`"${target}" is neither an address nor a full path.`);
   }
-  const opened = run(isMac ? 'open' : 'xdg-open', [target]);
-  // Some programs stay in the foreground for as long as they run; then all is well.
-  const late = new Promise<'running'>((resolve) => setTimeout(resolve, 3000, 'running').unref());
-  const ran = await Promise.race([opened, late]);
-  if (ran === 'running') return;
-  if (!ran) throw new NotPossible('This computer has no program that opens files and addresses.');
-  if (ran.code !== 0) throw new Error(ran.errors || `No program could open ${target}.`);
+  const opener = isMac ? 'open' : 'xdg-open';
+  // It may become the program itself, which goes on when Brenvik ends.
+  const child = spawn(opener, [target], { stdio: 'ignore', detached: true });
+  child.unref();
+  await new Promise<void>((resolve, reject) => {
+    child.on('error', () =>
+      reject(new NotPossible('This computer has no program that opens files and addresses.')),
+    );
+    child.on('exit', (code) => {
+      if (code === 0) resolve();
+      else reject(new Error(`No program could open ${target}.`));
+    });
+    // Some programs stay in the foreground for as long as they run; then all is well.
+    setTimeout(resolve, 3000).unref();
+  });
 }
 
 export async function revealFile(path: string, folder: string): Promise<void> {

@@ -8,7 +8,7 @@ export interface Ran {
 interface Options {
   readonly input?: string;
   readonly env?: NodeJS.ProcessEnv;
-  /** Dialogs wait for a person and have none. */
+  /** Without a limit it waits for a person, and goes when the app does. */
   readonly seconds?: number;
 }
 
@@ -26,7 +26,9 @@ export function run(
     child.stderr.on('data', (part) => errors.push(part));
     child.stdin.on('error', () => {}); // It ended without reading.
     child.stdin.end(input);
-    const timer = seconds && setTimeout(() => child.kill('SIGKILL'), seconds * 1000);
+    const end = () => child.kill();
+    const timer = seconds && setTimeout(end, seconds * 1000);
+    if (!seconds) process.once('exit', end);
     child.on('error', (error: NodeJS.ErrnoException) => {
       clearTimeout(timer);
       if (error.code === 'ENOENT') resolve(undefined);
@@ -36,6 +38,7 @@ export function run(
     child.on('exit', (code) =>
       setImmediate(() => {
         clearTimeout(timer);
+        process.off('exit', end);
         const text = Buffer.concat(errors).toString('utf8').trim();
         resolve({ code: code ?? -1, output: Buffer.concat(output), errors: text });
       }),
