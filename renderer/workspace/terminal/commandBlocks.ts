@@ -21,13 +21,17 @@ export interface CommandBlock {
 
 /** The text between two lines, the second one excluded. A line that the screen had to wrap is one line again. */
 function readLines(buffer: IBuffer, from: number, to: number): string {
-  let text = '';
+  const lines: string[] = [];
   for (let row = Math.max(0, from); row < to; row += 1) {
-    const goesOn = row + 1 < to && buffer.getLine(row + 1)?.isWrapped;
-    text += buffer.getLine(row)?.translateToString(!goesOn) ?? '';
-    if (!goesOn) text += '\n';
+    const line = buffer.getLine(row);
+    const text = line?.translateToString() ?? '';
+    if (line?.isWrapped && lines.length > 0) lines.push(lines.pop() + text);
+    else lines.push(text);
   }
-  return text.trimEnd();
+  return lines
+    .map((line) => line.trimEnd())
+    .join('\n')
+    .trimEnd();
 }
 
 export function readBlockOutput({ buffer }: Terminal, { start, end, endColumn }: CommandBlock) {

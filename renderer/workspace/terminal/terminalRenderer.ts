@@ -15,16 +15,16 @@ const drawnByGpu = new Set<DrawnTerminal>();
 const giveBack = (context: WebGL2RenderingContext | null) =>
   context?.getExtension('WEBGL_lose_context')?.loseContext();
 
-let isThere: boolean | undefined;
+let known: boolean | undefined;
 /** Without a graphics card WebGL is drawn by the processor, and then the page's own drawing is quicker. */
 function hasGpu(): boolean {
-  if (isThere !== undefined) return isThere;
+  if (known !== undefined) return known;
   const context = document.createElement('canvas').getContext('webgl2');
   const names = context?.getExtension('WEBGL_debug_renderer_info');
   const card = context?.getParameter(names?.UNMASKED_RENDERER_WEBGL ?? context.RENDERER);
-  isThere = context !== null && !/swiftshader|llvmpipe|softpipe|software|basic render/i.test(card);
+  known = context !== null && !/swiftshader|llvmpipe|softpipe|software|basic render/i.test(card);
   giveBack(context);
-  return isThere;
+  return known;
 }
 
 /** Back to the emulator's own drawing. */
@@ -45,8 +45,8 @@ export function releaseGpu(terminal: DrawnTerminal): void {
 }
 
 /** For a terminal on screen. It falls back by itself when there is no graphics card, or when its context is lost. */
-export function drawWithGpu(terminal: DrawnTerminal): void {
-  if (!hasGpu()) return;
+export function drawWithGpu(terminal: DrawnTerminal, isThere = hasGpu()): void {
+  if (!isThere) return;
   drawnByGpu.delete(terminal);
   drawnByGpu.add(terminal);
   if (!terminal.renderer) {
