@@ -402,6 +402,7 @@ class ChromiumShell implements Shell {
       browser: this.#browser,
       calls: this.#options.calls,
       script,
+      isDeveloping: 'devServer' in this.#options.pages,
       appearance: () => this.system.appearance(),
       colored: (colors) => this.#keepColors(colors),
       external: (address, from) => this.#events.emit('external', address, from),

@@ -49,6 +49,7 @@ export interface WindowOwner {
   readonly calls: PageCalls;
   /** Runs before the scripts of every document in the window. */
   readonly script: string;
+  readonly isDeveloping: boolean;
   readonly appearance: () => Appearance;
   readonly colored: (colors: FrameColors) => void;
   readonly external: (address: string, window: ShellWindow) => void;
@@ -115,6 +116,8 @@ export class ChromiumWindow implements ShellWindow {
       page.send('Inspector.enable'),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#owner.script }),
       this.showAppearance(),
+      // A development server tells its pages of changes over a socket that no built page may open.
+      page.send('Page.setBypassCSP', { enabled: this.#owner.isDeveloping }),
       page.send('Runtime.runIfWaitingForDebugger'),
     ]);
   }
