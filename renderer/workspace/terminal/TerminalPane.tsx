@@ -78,6 +78,8 @@ export default function TerminalPane({
     if (!session) return;
     const themeFor = isFinding ? findingThemeFor : terminalThemeFor;
     session.term.options.theme = themeFor(colorTheme, resolved);
+    // Programs choose bright yellow and white for dark screens.
+    session.term.options.minimumContrastRatio = resolved === 'light' ? 4.5 : 1;
   }, [session, colorTheme, resolved, isFinding]);
 
   useEffect(() => {
