@@ -11,6 +11,7 @@ interface Order {
   readonly reject: (error: Error) => void;
 }
 
+const WAITS_FOR_PERSON = new Set<keyof PageServices>(['ask', 'choose', 'notify']);
 const ORDER_DEADLINE_MS = 15_000;
 /** How long a synchronous message waits for those that the page sent before it on the other socket. */
 const ORDER_WAIT_MS = 250;
@@ -90,8 +91,7 @@ export class PageLink {
       this.#lastOrder += 1;
       const id = this.#lastOrder;
       this.#orders.set(id, { resolve, reject });
-      // A notice is answered when someone clicks it, everything else at once.
-      if (name !== 'notify') {
+      if (!WAITS_FOR_PERSON.has(name)) {
         setTimeout(() => {
           if (this.#orders.delete(id)) reject(new Error('The window does not answer.'));
         }, ORDER_DEADLINE_MS).unref();

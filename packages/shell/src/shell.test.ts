@@ -220,6 +220,15 @@ describe.each(['chromium', 'browser'] as const)('the %s shell', (name) => {
     await window.zoom(1);
   });
 
+  test('without dialogs of the desktop, the window draws one to choose a folder in', async () => {
+    const chosen = shell.system.pick(window, { title: 'Open', kind: 'openFolder', startAt: root });
+    const tab = page.page();
+    await tab.getByRole('button', { name: 'pages/' }).click();
+    await expect.poll(() => tab.getByRole('textbox').inputValue()).toBe(pages);
+    await tab.getByRole('button', { name: 'Open' }).click();
+    expect(await chosen).toEqual([pages]);
+  });
+
   test('console lines and errors of the page are heard with their place', async () => {
     const lines: unknown[] = [];
     const stop = window.on('console', (level, text, source) => lines.push([level, text, source]));

@@ -237,7 +237,7 @@ export class ChromiumWindow implements ShellWindow {
         this.#hasPainted = true;
         break;
       case '~loaded':
-        this.#loaded(Number(details[0]), String(details[1]));
+        void this.#loaded(Number(details[0]), String(details[1]));
         break;
       case '~focus':
       case '~blur':
@@ -263,7 +263,9 @@ export class ChromiumWindow implements ShellWindow {
     this.#events.emit('key', chord);
   }
 
-  #loaded(status: number, address: string): void {
+  async #loaded(status: number, address: string): Promise<void> {
+    // The browser asks before it closes a page only if someone has used it.
+    await this.#page?.evaluate('0', { userGesture: true }).catch(() => undefined);
     if (status === 502) {
       this.#events.emit('loadFailed', -102, 'ERR_CONNECTION_REFUSED', address);
     } else if (status >= 400) {
@@ -271,8 +273,6 @@ export class ChromiumWindow implements ShellWindow {
     } else {
       this.#events.emit('loaded');
     }
-    // The browser asks before it closes a page only if someone has used it.
-    void this.#page?.evaluate('0', { userGesture: true }).catch(() => undefined);
   }
 
   /** Many moves arrive while one look is under way; one more look after it covers them all. */

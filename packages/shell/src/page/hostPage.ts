@@ -1,3 +1,4 @@
+import type { pageDialogs } from './dialogs';
 import type { holdDefault } from './holdDefault';
 import type { keepInside } from './keepInside';
 import type { keepKeys } from './keepKeys';
@@ -33,6 +34,7 @@ export interface HostTools {
   readonly holdDefault: typeof holdDefault;
   readonly keepInside: typeof keepInside;
   readonly keepKeys: typeof keepKeys;
+  readonly pageDialogs: typeof pageDialogs;
   readonly pageServices: typeof pageServices;
   readonly reportConsole: typeof reportConsole;
 }
@@ -54,7 +56,7 @@ i{position:fixed;app-region:drag}i.fixed{app-region:no-drag}</style>
 const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 export function hostPage(options: HostOptions, tools: HostTools): void {
-  const { holdDefault, keepInside, keepKeys, pageServices, reportConsole } = tools;
+  const { holdDefault, keepInside, keepKeys, pageDialogs, pageServices, reportConsole } = tools;
   const policy = (
     window as unknown as {
       trustedTypes?: {
@@ -64,7 +66,7 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   ).trustedTypes?.createPolicy('shell', { createScriptURL: (url: string) => url });
 
   const frame = document.createElement('iframe');
-  const services = pageServices(frame);
+  const services = pageServices(frame, pageDialogs());
 
   // ---- The line to the desktop process
   const shared = new SharedArrayBuffer(256 * 1024);

@@ -1,3 +1,4 @@
+import { pageDialogs } from './dialogs';
 import { holdDefault } from './holdDefault';
 import { type HostOptions, hostPage } from './hostPage';
 import { keepInside } from './keepInside';
@@ -12,7 +13,14 @@ import { openTransport } from './transport';
 export const workerScript = callText(syncWorker);
 
 const hostTools = new PageValue(
-  `{${Object.entries({ holdDefault, keepInside, keepKeys, pageServices, reportConsole })
+  `{${Object.entries({
+    holdDefault,
+    keepInside,
+    keepKeys,
+    pageDialogs,
+    pageServices,
+    reportConsole,
+  })
     .map(([name, tool]) => `${name}:${tool}`)
     .join(',')}}`,
 );

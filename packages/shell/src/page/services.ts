@@ -1,9 +1,10 @@
 import type { FrameColors } from '../contract';
+import type { PageDialogs } from './dialogs';
 
 export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll' | 'undo' | 'redo';
 
 /** What the desktop process asks a window to do, because only a page can. */
-export interface PageServices {
+export interface PageServices extends PageDialogs {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
   /** A PNG file in base64, or "" without an image. */
@@ -24,7 +25,7 @@ export interface PageServices {
   close(): Promise<void>;
 }
 
-export function pageServices(frame: HTMLIFrameElement): PageServices {
+export function pageServices(frame: HTMLIFrameElement, dialogs: PageDialogs): PageServices {
   const app = () => {
     if (!frame.contentWindow) throw new Error('The page is not there.');
     return frame.contentWindow;
@@ -42,6 +43,7 @@ export function pageServices(frame: HTMLIFrameElement): PageServices {
     createImageBitmap(new Blob([Uint8Array.from(atob(png), (sign) => sign.charCodeAt(0))]));
 
   return {
+    ...dialogs,
     readText: () => clipboard.readText(),
     writeText: (text) => clipboard.writeText(text),
     async readImage() {

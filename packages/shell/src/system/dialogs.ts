@@ -10,8 +10,7 @@ function chosen(ran: Ran): string | undefined {
   if (/display|Gtk-ERROR|could not connect/i.test(ran.errors)) throw new NotPossible(NO_DIALOGS);
   return undefined;
 }
-const NO_DIALOGS =
-  'There is no program for dialogs on this computer. Install zenity or kdialog to choose files.';
+const NO_DIALOGS = 'There is no program for dialogs on this computer.';
 
 const firstOf = async (...tries: readonly (() => Promise<Ran | undefined>)[]): Promise<Ran> => {
   for (const attempt of tries) {

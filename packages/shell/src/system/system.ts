@@ -1,10 +1,12 @@
 import { dirname } from 'node:path';
 import type { Appearance, Bounds, Off, ShellWindow, System } from '../contract';
 import { NotPossible } from '../contract';
+import type { PageDialogs } from '../page/dialogs';
 import type { PageServices } from '../page/services';
 import { imageOf, readClipboardPng, readClipboardText, writeClipboardText } from './clipboard';
 import { askQuestion, pickFiles } from './dialogs';
 import { openTarget, revealFile } from './open';
+import { pickInPage } from './pageFileDialog';
 import { moveToTrash } from './trash';
 
 export interface SystemOptions {
@@ -29,9 +31,32 @@ export function createSystem(options: SystemOptions, first: Appearance): Watched
   const listeners = new Set<(appearance: Appearance) => void>();
   let appearance = first;
 
+  const pageDialogs: PageDialogs = {
+    ask: (question) => serve('ask', question),
+    choose: (listing) => serve('choose', listing),
+  };
+  /** The desktop's own dialogs where there are any, else ours. */
+  async function native<T>(ask: () => Promise<T>, instead: () => Promise<T>): Promise<T> {
+    if (!hasDisplay) return instead();
+    try {
+      return await ask();
+    } catch (error) {
+      if (error instanceof NotPossible) return instead();
+      throw error;
+    }
+  }
+
   return {
-    pick: (window, dialog) => pickFiles(systemIdOf(window), dialog),
-    ask: (window, question) => askQuestion(systemIdOf(window), question),
+    pick: (window, dialog) =>
+      native(
+        () => pickFiles(systemIdOf(window), dialog),
+        () => pickInPage(pageDialogs, dialog),
+      ),
+    ask: (window, question) =>
+      native(
+        () => askQuestion(systemIdOf(window), question),
+        () => pageDialogs.ask(question),
+      ),
     readText: async () => (hasDisplay ? await readClipboardText() : undefined) ?? serve('readText'),
     async writeText(text) {
       if (!hasDisplay || !(await writeClipboardText(text))) await serve('writeText', text);

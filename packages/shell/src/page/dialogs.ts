@@ -1,0 +1,137 @@
+import type { Question } from '../contract';
+
+export interface Listing {
+  readonly title: string;
+  readonly button: string;
+  readonly kind: 'openFile' | 'openFolder' | 'save';
+  readonly many: boolean;
+  readonly folder: string;
+  readonly folders: readonly string[];
+  readonly files: readonly string[];
+  /** The proposed name of a file to save. */
+  readonly name: string;
+  readonly problem: string;
+}
+/** Another folder to look into, or the chosen names in this one. */
+export type Choice = { readonly go: string } | { readonly names: readonly string[] } | null;
+
+export interface PageDialogs {
+  ask(question: Question): Promise<number>;
+  choose(listing: Listing): Promise<Choice>;
+}
+
+/** Dialogs drawn over the app, for computers whose desktop has none to offer. */
+export function pageDialogs(): PageDialogs {
+  const style = `dialog.shell{border:1px solid #8885;border-radius:12px;padding:20px;width:min(560px,90vw);
+box-sizing:border-box;font:14px/1.5 system-ui;color-scheme:light dark;background:Canvas;color:CanvasText}
+dialog.shell::backdrop{background:#0006}
+dialog.shell h2{font-size:16px;margin:0 0 12px}dialog.shell p{margin:0 0 12px;white-space:pre-line}
+dialog.shell input{width:100%;box-sizing:border-box;font:inherit;padding:6px 8px;margin-bottom:8px}
+dialog.shell ul{list-style:none;margin:0 0 12px;padding:0;height:300px;overflow:auto;border:1px solid #8885}
+dialog.shell li button{all:unset;display:block;box-sizing:border-box;width:100%;padding:3px 10px;cursor:default}
+dialog.shell li button:hover,dialog.shell li button:focus-visible{background:#8883}
+dialog.shell li button[aria-pressed=true]{background:Highlight;color:HighlightText}
+dialog.shell footer{display:flex;justify-content:flex-end;gap:8px}
+dialog.shell footer button{font:inherit;padding:5px 14px}`;
+
+  const make = <K extends keyof HTMLElementTagNameMap>(
+    tag: K,
+    properties: Record<string, unknown> = {},
+    ...children: Node[]
+  ) => {
+    const element = Object.assign(document.createElement(tag), properties);
+    element.append(...children);
+    return element;
+  };
+
+  /** `null` is what closing it stands for. */
+  function show<T>(fill: (answer: (value: T) => void) => Node[]): Promise<T | null> {
+    return new Promise((resolve) => {
+      const dialog = make('dialog', { className: 'shell' }, make('style', { textContent: style }));
+      const finish = (value: T | null) => {
+        dialog.remove();
+        resolve(value);
+      };
+      dialog.oncancel = () => finish(null);
+      dialog.append(...fill(finish));
+      document.body.append(dialog);
+      dialog.showModal();
+    });
+  }
+
+  return {
+    async ask({ title, message, detail, buttons, cancel }) {
+      const answer = await show<number>((choose) => [
+        make('h2', { textContent: title }),
+        make('p', { textContent: detail ? `${message}\n\n${detail}` : message }),
+        make(
+          'footer',
+          {},
+          ...buttons
+            .map((textContent, index) =>
+              make('button', { textContent, autofocus: index === 0, onclick: () => choose(index) }),
+            )
+            .reverse(),
+        ),
+      ]);
+      return answer ?? cancel;
+    },
+
+    choose: ({ title, button, kind, many, folder, folders, files, name, problem }) =>
+      show<Choice>((choose) => {
+        const picked = new Set<string>();
+        const path = make('input', { value: folder, ariaLabel: 'Folder' });
+        const saved = make('input', { value: name, ariaLabel: 'Name' });
+        const confirm = () => {
+          if (path.value !== folder) choose({ go: path.value });
+          else if (kind === 'openFolder') choose({ names: ['.'] });
+          else if (kind === 'save' && saved.value) choose({ names: [saved.value] });
+          else if (picked.size > 0) choose({ names: [...picked] });
+        };
+        const pick = (file: string, item: HTMLButtonElement) => {
+          if (kind === 'save') saved.value = file;
+          if (kind === 'save' || kind === 'openFolder') return;
+          const wasPicked = picked.delete(file);
+          if (!many) picked.clear();
+          if (!wasPicked) picked.add(file);
+          for (const other of item.closest('ul')?.querySelectorAll('button') ?? []) {
+            other.ariaPressed = String(picked.has(other.textContent ?? ''));
+          }
+        };
+        const folderItem = (below: string, label = `${below}/`) =>
+          make(
+            'li',
+            {},
+            make('button', { textContent: label, onclick: () => choose({ go: below }) }),
+          );
+        const fileItem = (file: string) => {
+          const item = make('button', { textContent: file, onclick: () => pick(file, item) });
+          return make('li', {}, item);
+        };
+        const entered = ({ key }: KeyboardEvent) => {
+          if (key === 'Enter') confirm();
+        };
+        path.onkeydown = entered;
+        saved.onkeydown = entered;
+        return [
+          make('h2', { textContent: title }),
+          path,
+          ...(problem ? [make('p', { textContent: problem, role: 'alert' })] : []),
+          make(
+            'ul',
+            {},
+            folderItem('..', '↑'),
+            ...folders.map((below) => folderItem(below)),
+            ...files.map(fileItem),
+          ),
+          ...(kind === 'save' ? [saved] : []),
+          make(
+            'footer',
+            {},
+            make('button', { textContent: 'Cancel', onclick: () => choose(null) }),
+            make('button', { textContent: button, onclick: confirm }),
+          ),
+        ];
+      }),
+  };
+}
