@@ -200,6 +200,7 @@ class BrowserShell implements Shell {
       platform: process.platform,
       isDesktop: false,
       findsPaths: false,
+      isDeveloping: false,
     };
     response.setHeader('content-type', 'application/json');
     response.end(JSON.stringify({ secret, host }));

@@ -193,7 +193,11 @@ class ChromiumShell implements Shell {
       ...FLAGS,
       `--user-data-dir=${dataDir}`,
       `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${this.#server.port}`,
-      ...(headless ? ['--headless=new'] : process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+      ...(headless
+        ? ['--headless=new', '--screen-info={1920x1080}']
+        : process.env.DISPLAY
+          ? ['--ozone-platform=x11']
+          : []),
       ...(remoteDebuggingPort === undefined ? [] : ['--remote-debugging-port=0']),
       // The browser refuses to run as root inside its own sandbox.
       ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
@@ -388,6 +392,7 @@ class ChromiumShell implements Shell {
     this.#lastId += 1;
     const id = this.#lastId;
     const key = randomBytes(16).toString('hex');
+    const isDeveloping = 'devServer' in this.#options.pages;
     const script = windowScript(
       {
         page: options.page.path,
@@ -395,6 +400,7 @@ class ChromiumShell implements Shell {
         platform: process.platform,
         isDesktop: true,
         findsPaths: true,
+        isDeveloping,
       },
       this.#options.preload,
     );
@@ -402,7 +408,7 @@ class ChromiumShell implements Shell {
       browser: this.#browser,
       calls: this.#options.calls,
       script,
-      isDeveloping: 'devServer' in this.#options.pages,
+      isDeveloping,
       appearance: () => this.system.appearance(),
       colored: (colors) => this.#keepColors(colors),
       external: (address, from) => this.#events.emit('external', address, from),

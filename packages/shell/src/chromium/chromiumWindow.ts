@@ -124,13 +124,15 @@ export class ChromiumWindow implements ShellWindow {
 
   async arrange(): Promise<void> {
     const { targetId } = this;
-    const { windowId } = await this.#owner.browser.send<{ windowId: number }>(
-      'Browser.getWindowForTarget',
-      { targetId },
-    );
+    const { windowId, bounds } = await this.#owner.browser.send<{
+      windowId: number;
+      bounds: BrowserBounds;
+    }>('Browser.getWindowForTarget', { targetId });
     this.#windowId = windowId;
     if (this.kind === 'window') this.#owner.colored(this.colors);
     const { position, size, maximized } = this.options;
+    // The browser remembers how the last window was left.
+    this.state = bounds.windowState;
     await this.place({ ...position, ...size });
     if (maximized) await this.setState('maximized');
   }
@@ -314,11 +316,15 @@ export class ChromiumWindow implements ShellWindow {
     await this.#lookAtPlace();
   }
 
-  place({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
-    return this.#setBounds({ left, top, width, height });
+  async place({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
+    if (this.state !== 'normal') await this.setState('normal');
+    await this.#setBounds({ left, top, width, height });
   }
-  setState(windowState: WindowState): Promise<void> {
-    return this.#setBounds({ windowState });
+  async setState(windowState: WindowState): Promise<void> {
+    // The browser knows no way from one of the other states to the next.
+    const isNormal = this.state === 'normal' || windowState === 'normal';
+    if (!isNormal) await this.#setBounds({ windowState: 'normal' });
+    await this.#setBounds({ windowState });
   }
 
   /** The browser would take it from its theme, which has the app's colours and not the system's. */

@@ -28,6 +28,7 @@ export interface HostOptions {
   /** The window is ours alone: it has drag areas, keeps keys from the browser and asks before it closes. */
   readonly isDesktop: boolean;
   readonly findsPaths: boolean;
+  readonly isDeveloping: boolean;
 }
 
 export interface HostTools {
@@ -183,7 +184,13 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
       reportConsole(page, (...line) => tell('~console', ...line));
     } else {
       keepInside(page, holdDefault, (address) => tell('~external', address));
-      keepKeys(page, holdDefault, options.platform, (chord) => tell('~key', chord));
+      keepKeys(
+        page,
+        holdDefault,
+        options.platform,
+        (chord) => tell('~key', chord),
+        options.isDeveloping,
+      );
       page.addEventListener('DOMContentLoaded', () => {
         const changes = new page.MutationObserver(drawDragAreasSoon);
         changes.observe(page.document, { subtree: true, childList: true, attributes: true });

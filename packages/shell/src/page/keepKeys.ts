@@ -9,6 +9,7 @@ export function keepKeys(
   holdDefault: typeof HoldDefault,
   platform: string,
   report: (chord: string) => void,
+  isDeveloping = false,
 ): void {
   const isMac = platform === 'darwin';
   // Shift+F10 opens the context menu.
@@ -27,6 +28,8 @@ export function keepKeys(
       const isCommand =
         event.ctrlKey || event.metaKey || (event.altKey && !isMac) || /^F\d+$/.test(key);
       if (!isCommand || editing.test(chord)) return;
+      // Whoever writes the pages wants to look into them.
+      if (isDeveloping && /^(F12|Ctrl\+Shift\+[IJC])$/.test(chord)) return;
       holdDefault(event);
       report(chord);
     },
