@@ -61,6 +61,18 @@ test('a flood that nobody could read is skipped, and the screen comes anew', asy
   expect(host.callsOf('terminal.create')).toEqual([['flood', '/garden', undefined, undefined]]);
 });
 
+test('whoever stops a flood sees it stand still at once', async () => {
+  const { made, print } = session('stopped');
+  const asks = () => host.callsOf('terminal.create').length;
+  made.term.input('\x03');
+  expect(asks()).toBe(0);
+  for (let piece = 0; piece < 20; piece += 1) print('old news\r\n'.repeat(6500));
+  made.term.input('a');
+  expect(asks()).toBe(0);
+  made.term.input('\x03');
+  expect(asks()).toBe(1);
+});
+
 test('a session that nobody shows goes with its shell', () => {
   const { made } = session('cached');
   terminalSessionCache.set('cached', made);

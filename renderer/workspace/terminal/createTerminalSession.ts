@@ -100,6 +100,9 @@ function createEmulator(theme: ITheme) {
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with ESC
 const ANSWER = /^\x1b(\[[?>=]?[\d;]*(\$y|[cnRt])|[P\]])/;
 
+/** Control with C, Z and backslash. */
+const STOPS: readonly string[] = ['\x03', '\x1a', '\x1c'];
+
 export function createTerminalSession(
   id: string,
   cwd: string,
@@ -172,10 +175,9 @@ export function createTerminalSession(
   function send(data: string): void {
     if (session.ended) return;
     // Whoever decides the size answers for all: a program that hears two answers takes one for typed text.
-    const isAnswer = ANSWER.test(data);
-    if (isAnswer && !session.owner) return;
-    if (!isAnswer) output.hurry();
+    if (!session.owner && ANSWER.test(data)) return;
     bridge.terminal?.write?.(id, data).catch(() => undefined);
+    if (STOPS.includes(data)) output.hurry();
   }
 
   function filterKey(event: KeyboardEvent): boolean {

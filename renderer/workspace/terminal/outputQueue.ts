@@ -4,8 +4,8 @@ const PIECE = 64 * 1024;
 const MAX_IN_FLIGHT = 4;
 /** A good part of a second. What is shown by then is old news, and most of the rest would scroll away unseen. */
 const MAX_WAITING = 4 * 1024 * 1024;
-/** What a user who types has the patience for. */
-const MAX_LAG = 512 * 1024;
+/** Where this much comes within a second, more of it is on its way. */
+const FLOOD = 1024 * 1024;
 
 interface OutputQueueOptions {
   /** Hands a piece to the emulator and calls `done` when it has been read. */
@@ -23,10 +23,25 @@ export function createOutputQueue({ write, onSkip }: OutputQueueOptions) {
   /** Characters since the beginning: those that came, and those that were read or dropped. */
   let came = 0;
   let gone = 0;
+  /** What came in this half of a second, and in the one before. */
+  let lately = 0;
+  let before = 0;
+  let halfBegan = 0;
   const readers: { readonly until: number; readonly resolve: () => void }[] = [];
 
-  function leave(count: number): void {
-    gone += count;
+  function count(characters: number): void {
+    came += characters;
+    const halves = Math.floor((performance.now() - halfBegan) / 500);
+    if (halves > 0) {
+      before = halves === 1 ? lately : 0;
+      lately = 0;
+      halfBegan += halves * 500;
+    }
+    lately += characters;
+  }
+
+  function leave(characters: number): void {
+    gone += characters;
     while (readers[0] && readers[0].until <= gone) readers.shift()?.resolve();
   }
 
@@ -68,13 +83,14 @@ export function createOutputQueue({ write, onSkip }: OutputQueueOptions) {
     add(text: string): void {
       waiting.push(text);
       length += text.length;
-      came += text.length;
+      count(text.length);
       if (length > MAX_WAITING) skip();
       pump();
     },
-    /** The user does something, and wants to see what it does. */
+    /** The user has stopped a program, and wants to see it stand still: what a flood left on its way is of no use. */
     hurry(): void {
-      if (length > MAX_LAG) skip();
+      count(0);
+      if (lately + before > FLOOD) skip();
     },
     /** Ends when the emulator has read everything that came so far. */
     caughtUp: () =>
