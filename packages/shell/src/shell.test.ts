@@ -225,7 +225,7 @@ describe.each(['chromium', 'browser'] as const)('the %s shell', (name) => {
     const tab = page.page();
     await tab.getByRole('button', { name: 'pages/' }).click();
     await expect.poll(() => tab.getByRole('textbox').inputValue()).toBe(pages);
-    await tab.getByRole('button', { name: 'Open' }).click();
+    await tab.getByRole('button', { name: 'Open', exact: true }).click();
     expect(await chosen).toEqual([pages]);
   });
 

@@ -38,7 +38,8 @@ class BrowserShell implements Shell {
     this.system = createSystem(
       {
         systemIdOf: () => undefined,
-        serve: (name, ...args) => this.#currentWindow().link.serve(name, ...args),
+        serve: (asker, name, ...args) =>
+          (this.#windows.get(asker?.id ?? 0) ?? this.#currentWindow()).link.serve(name, ...args),
         workAreas: async () => [],
         hasDisplay: Boolean(process.env.DISPLAY) && !options.headless,
       },

@@ -143,7 +143,8 @@ class ChromiumShell implements Shell {
     this.system = createSystem(
       {
         systemIdOf: (window) => chromiumWindow(window)?.systemId,
-        serve: (name, ...args) => this.#currentWindow().link.serve(name, ...args),
+        serve: (asker, name, ...args) =>
+          (chromiumWindow(asker) ?? this.#currentWindow()).link.serve(name, ...args),
         workAreas: () => this.#workAreas(),
         hasDisplay: !options.headless,
       },
@@ -410,8 +411,12 @@ class ChromiumShell implements Shell {
       script,
       isDeveloping,
       appearance: () => this.system.appearance(),
+      pick: this.system.pick,
       colored: (colors) => this.#keepColors(colors),
       external: (address, from) => this.#events.emit('external', address, from),
+      focused: () => {
+        for (const other of this.windows) if (other !== window) other.setFocused(false);
+      },
       forget: () => {
         this.#windows.delete(id);
         this.#byKey.delete(key);

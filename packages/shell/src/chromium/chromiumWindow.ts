@@ -5,6 +5,7 @@ import type {
   Off,
   PageCalls,
   ShellWindow,
+  System,
   WindowEvents,
   WindowOptions,
   WindowState,
@@ -27,6 +28,10 @@ interface RemoteObject {
   readonly value?: unknown;
   readonly description?: string;
   readonly objectId?: string;
+}
+interface FileField {
+  readonly mode: 'selectSingle' | 'selectMultiple';
+  readonly backendNodeId: number;
 }
 interface ConsoleCall {
   readonly type: string;
@@ -51,8 +56,10 @@ export interface WindowOwner {
   readonly script: string;
   readonly isDeveloping: boolean;
   readonly appearance: () => Appearance;
+  readonly pick: System['pick'];
   readonly colored: (colors: FrameColors) => void;
   readonly external: (address: string, window: ShellWindow) => void;
+  readonly focused: (window: ChromiumWindow) => void;
   readonly forget: (window: ChromiumWindow) => void;
 }
 
@@ -114,6 +121,7 @@ export class ChromiumWindow implements ShellWindow {
       page.send('Runtime.enable'),
       page.send('Log.enable'),
       page.send('Inspector.enable'),
+      page.send('Page.setInterceptFileChooserDialog', { enabled: true }),
       page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#owner.script }),
       this.showAppearance(),
       // A development server tells its pages of changes over a socket that no built page may open.
@@ -198,9 +206,19 @@ export class ChromiumWindow implements ShellWindow {
         this.#events.emit('console', LEVELS[level] ?? 'info', text, url, lineNumber);
       },
     );
+    page.on('Page.fileChooserOpened', (field: FileField) => {
+      void this.#chooseFor(field).catch(() => undefined);
+    });
     page.on('Page.javascriptDialogOpening', ({ type }: { type: string }) => {
       if (type === 'beforeunload') void this.#askedToClose(page);
     });
+  }
+
+  /** A page's file field opens the same dialog as everything else in the app. */
+  async #chooseFor({ mode, backendNodeId }: FileField): Promise<void> {
+    const many = mode === 'selectMultiple';
+    const files = await this.#owner.pick(this, { title: 'Open', kind: 'openFile', many });
+    if (files.length) await this.#ask('DOM.setFileInputFiles', { files, backendNodeId });
   }
 
   #logged({ type, args, stackTrace }: ConsoleCall): void {
@@ -243,8 +261,7 @@ export class ChromiumWindow implements ShellWindow {
         break;
       case '~focus':
       case '~blur':
-        this.isFocused = fact === '~focus';
-        this.#events.emit(this.isFocused ? 'focus' : 'blur');
+        this.setFocused(fact === '~focus');
         break;
       case '~placed':
         void this.#lookAtPlace();
@@ -259,6 +276,14 @@ export class ChromiumWindow implements ShellWindow {
         this.#owner.external(String(details[0]), this);
         break;
     }
+  }
+
+  setFocused(isFocused: boolean): void {
+    if (this.isFocused === isFocused) return;
+    this.isFocused = isFocused;
+    // Without a display every window believes it has the focus.
+    if (isFocused) this.#owner.focused(this);
+    this.#events.emit(isFocused ? 'focus' : 'blur');
   }
 
   keyPressed(chord: string): void {

@@ -12,8 +12,9 @@ import { moveToTrash } from './trash';
 export interface SystemOptions {
   /** A window's number on X11, so that a dialog belongs to it. */
   readonly systemIdOf: (window: ShellWindow | undefined) => number | undefined;
-  /** Asks the page the user is most likely looking at. */
+  /** Asks a window's page; without a window, the one the user is most likely looking at. */
   readonly serve: <K extends keyof PageServices>(
+    window: ShellWindow | undefined,
     name: K,
     ...args: Parameters<PageServices[K]>
   ) => ReturnType<PageServices[K]>;
@@ -27,14 +28,16 @@ export interface WatchedSystem extends System {
 }
 
 export function createSystem(options: SystemOptions, first: Appearance): WatchedSystem {
-  const { systemIdOf, serve, workAreas, hasDisplay } = options;
+  const { systemIdOf, workAreas, hasDisplay } = options;
+  const serve = <K extends keyof PageServices>(name: K, ...args: Parameters<PageServices[K]>) =>
+    options.serve(undefined, name, ...args);
   const listeners = new Set<(appearance: Appearance) => void>();
   let appearance = first;
 
-  const pageDialogs: PageDialogs = {
-    ask: (question) => serve('ask', question),
-    choose: (listing) => serve('choose', listing),
-  };
+  const dialogsIn = (window: ShellWindow | undefined): PageDialogs => ({
+    ask: (question) => options.serve(window, 'ask', question),
+    choose: (listing) => options.serve(window, 'choose', listing),
+  });
   /** The desktop's own dialogs where there are any, else ours. */
   async function native<T>(ask: () => Promise<T>, instead: () => Promise<T>): Promise<T> {
     if (!hasDisplay) return instead();
@@ -50,12 +53,12 @@ export function createSystem(options: SystemOptions, first: Appearance): Watched
     pick: (window, dialog) =>
       native(
         () => pickFiles(systemIdOf(window), dialog),
-        () => pickInPage(pageDialogs, dialog),
+        () => pickInPage(dialogsIn(window), dialog),
       ),
     ask: (window, question) =>
       native(
         () => askQuestion(systemIdOf(window), question),
-        () => pageDialogs.ask(question),
+        () => dialogsIn(window).ask(question),
       ),
     readText: async () => (hasDisplay ? await readClipboardText() : undefined) ?? serve('readText'),
     async writeText(text) {
