@@ -76,7 +76,7 @@ export function QuickPick({
   return (
     <Base.Root open modal="trap-focus" onOpenChange={(isOpen) => !isOpen && onClose()}>
       <Base.Portal>
-        <Base.Backdrop className="dialog-scrim" />
+        <Base.Backdrop className="dialog-scrim palette-scrim" />
         <Base.Popup className="float palette palette-modal" aria-label={label} initialFocus={field}>
           <div className="palette-field">
             <Icon name="search" />
