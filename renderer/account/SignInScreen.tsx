@@ -63,11 +63,13 @@ export function SignInScreen() {
           </>
         ) : isLoginPending ? (
           <>
-            <p role="status" className="sign-in-waiting">
-              <Spinner />
-              Opening {way === 'google' ? 'Google' : 'GitHub'}...
-            </p>
-            <p className="soft">Complete sign-in in your browser</p>
+            <div role="status" className="sign-in-waiting">
+              <p>
+                <Spinner />
+                Opening {way === 'google' ? 'Google' : 'GitHub'}...
+              </p>
+              <p className="soft">Complete sign-in in your browser</p>
+            </div>
             <Button ref={takeFocus} onClick={cancelLogin}>
               Cancel
             </Button>
