@@ -9,6 +9,8 @@ import { Failure } from '../../app/controls/Failure';
 import { Keys } from '../../app/controls/Keys';
 import { SearchField } from '../../app/controls/SearchField';
 import { formatShortcut } from '../../app/shortcuts';
+import { TopBarEnd } from '../../app/topbar/slots';
+import { place } from '../places';
 import { isKnownMissing, refreshProjectMeta } from '../projects/projectMeta';
 import { dropProjectPreview } from '../projects/projectPreview';
 import { useProjects } from '../projects/useProjects';
@@ -28,7 +30,12 @@ interface ProjectLauncherProps {
   onOpenAgents?: () => void;
 }
 
+const UpdateChip = place('UpdateChip');
+const AccountMenu = place('AccountMenu');
+
 const LIST_ID = 'launcher-projects';
+/** The buttons keep the focus meanwhile, so that it is still there when nothing was chosen. */
+const CHOOSING = 'A folder is being chosen.';
 
 /** Keys that a menu, a dialog or a button wants for itself are not the launcher's. */
 function isTakenElsewhere(event: KeyboardEvent): boolean {
@@ -136,6 +143,10 @@ export function ProjectLauncher({
   const canPick = Boolean(bridge.dialog?.openFolder);
   return (
     <main className="launcher" ref={frame}>
+      <TopBarEnd>
+        <UpdateChip />
+        <AccountMenu />
+      </TopBarEnd>
       <header>
         {onDismiss ? (
           <Button kind="quiet" icon="left" className="launcher-back" onClick={onDismiss}>
@@ -161,7 +172,7 @@ export function ProjectLauncher({
             autoComplete="off"
           />
           {canPick && (
-            <Button icon="folder" disabled={isPicking} onClick={openFolder}>
+            <Button icon="folder" unavailable={isPicking && CHOOSING} onClick={openFolder}>
               Open folder
             </Button>
           )}
@@ -175,7 +186,7 @@ export function ProjectLauncher({
           {canPick && (
             <Button
               icon="plus"
-              disabled={isPicking}
+              unavailable={isPicking && CHOOSING}
               onClick={() => void saved.newProject().then(openPicked)}
             >
               New
@@ -196,7 +207,7 @@ export function ProjectLauncher({
           icon="folder"
           action={
             canPick && (
-              <Button kind="primary" disabled={isPicking} onClick={openFolder}>
+              <Button kind="primary" unavailable={isPicking && CHOOSING} onClick={openFolder}>
                 Open folder
               </Button>
             )

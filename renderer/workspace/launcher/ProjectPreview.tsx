@@ -47,7 +47,7 @@ export function ProjectPreview({
     <aside className="card launcher-preview" aria-label={name}>
       <header>
         <img src={icon} alt="" />
-        <h2 className="title" dir="auto">
+        <h2 className="title" title={name} dir="auto">
           {name}
         </h2>
         {isOpen && <Chip>open</Chip>}
