@@ -29,6 +29,9 @@ function userName(): string {
   }
 }
 
+/** The system writes it small; a greeting does not. */
+const shownName = () => userName().replace(/^./u, (letter) => letter.toUpperCase());
+
 function keptAccount(): ComputerAccount | undefined {
   try {
     const { email, password } = fieldsOf(JSON.parse(readFileSync(accountFile, 'utf8')));
@@ -61,17 +64,17 @@ export async function signInToComputer(send: SendEmail): Promise<Fields> {
   const kept = keptAccount();
   if (kept) {
     try {
-      return await send('login', kept, userName());
+      return await send('login', kept, shownName());
     } catch (error) {
       // Refused: it was deleted, or the accounts of this computer were lost.
       if (!hasStatus(error, 401)) throw error;
     }
   }
   try {
-    return await send('register', kept ?? makeAccount(), userName());
+    return await send('register', kept ?? makeAccount(), shownName());
   } catch (error) {
     // An older one has the name, and its password is gone.
     if (!hasStatus(error, 409)) throw error;
-    return send('register', makeAccount(`-${randomBytes(3).toString('hex')}`), userName());
+    return send('register', makeAccount(`-${randomBytes(3).toString('hex')}`), shownName());
   }
 }

@@ -17,8 +17,12 @@ export function registerNativeFileHandlers(): void {
   hostHandle('dialog:openFolder', async () => {
     const parent = getFocusedOrFirstWindow();
     if (!parent) return null;
-    const title = 'Select Project Folder';
-    const [folder] = await currentShell().system.pick(parent, { title, kind: 'openFolder' });
+    const [folder] = await currentShell().system.pick(parent, {
+      title: 'Select Project Folder',
+      kind: 'openFolder',
+      // Otherwise the system begins with the last used files, and a new user has none.
+      startAt: join(homedir(), '/'),
+    });
     return folder ?? null;
   });
   hostHandle('dialog:createProjectFolder', async (_event, name) => {
@@ -33,7 +37,9 @@ export function registerNativeFileHandlers(): void {
     if (!folder) return null;
     return mkdir(folder, { recursive: true }).then(
       () => folder,
-      () => null,
+      (cause) => {
+        throw new Error(`Brenvik could not create the folder “${folder}”.`, { cause });
+      },
     );
   });
   hostHandle('fs:pickAttachments', async (_event, input) => {
