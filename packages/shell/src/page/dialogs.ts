@@ -48,8 +48,12 @@ dialog.shell footer button{font:inherit;padding:5px 14px}`;
   function show<T>(fill: (answer: (value: T) => void) => Node[]): Promise<T | null> {
     return new Promise((resolve) => {
       const dialog = make('dialog', { className: 'shell' }, make('style', { textContent: style }));
+      // Whatever lies behind a dialog loses the focus, also inside the page's frame.
+      const page = document.querySelector('iframe')?.contentDocument;
+      const focused = page?.activeElement as HTMLElement | null | undefined;
       const finish = (value: T | null) => {
         dialog.remove();
+        focused?.focus();
         resolve(value);
       };
       dialog.oncancel = () => finish(null);
