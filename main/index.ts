@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startShell, takeInstanceLock } from '@brenvik/shell';
 import { optionValue } from './commandLine';
+import './endSignals';
 import { appName, readOverrides, repairSearchPath, rootDir, userDataDir } from './environment';
 import { pageCalls } from './pageChannels';
 import { isDev } from './version';

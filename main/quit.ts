@@ -28,6 +28,8 @@ export function requestQuit(): Promise<never> {
   return quitting;
 }
 
+export const isQuitting = () => quitting !== undefined;
+
 /** For settings that are read at start only. */
 export function relaunch(): void {
   startAgain = true;
@@ -62,5 +64,5 @@ async function quit(): Promise<never> {
     });
     again.unref();
   }
-  process.exit(0);
+  process.exit();
 }

@@ -3,7 +3,9 @@ import {
   daemonPreferred,
   ensureDirectories,
   getLoginShellEnv,
+  loadGlobalState,
   loadSettings,
+  reopenTerminals,
   scheduleChatStorageSweep,
   startHost,
 } from '@brenvik/host';
@@ -24,15 +26,16 @@ import { setCurrentShell } from './currentShell';
 import { registerDaemonAdminHandlers } from './daemon/daemonAdmin';
 import { connectToBackgroundHost } from './daemon/hostLink';
 import { startBackgroundService } from './daemon/startBackgroundService';
-import { desktopServices } from './desktopServices';
-import { logErrorSoon } from './errorLog';
+import { desktopServices, showNotification } from './desktopServices';
+import { onEndSignal } from './endSignals';
+import { describeThrown, logError, logErrorSoon } from './errorLog';
 import { applyAppearanceMode, repaintWindowChrome } from './frameColors';
 import { hostRunsInBackground, installHostBridge } from './host';
 import { installMenu } from './menu/menuState';
 import { registerStandardActions } from './menu/standardActions';
 import { openExternal } from './openExternal';
 import { maybePromptPtyLimitRaise } from './ptyLimit';
-import { quitReleases, requestQuit } from './quit';
+import { isQuitting, quitReleases, requestQuit } from './quit';
 import { registerStandIns } from './standIns';
 import { registerSystemMetricsHandlers } from './systemMetrics';
 import { isPackaged } from './version';
@@ -46,6 +49,8 @@ import { createWindow } from './windows';
 
 const LOGIN_SHELL_PROBE_MS = 3000;
 const PTY_PROMPT_MS = 2500;
+const PAGE_SHORT_LIFE_MS = 30_000;
+const PAGE_PAUSE_MS = 5_000;
 
 /**
  * The order matters: the router is there before anything registers on it, and the road to the host in the background
@@ -74,6 +79,7 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   if (hostRunsInBackground()) {
     connectToBackgroundHost(() => {
       startHost();
+      void reopenTerminals();
       scheduleChatStorageSweep();
     });
   }
@@ -86,7 +92,18 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
     process.exit(1);
   });
   setCurrentShell(shell);
-  await whenReady(shell);
+  onEndSignal(() => void requestQuit());
+  if (isQuitting()) return;
+  try {
+    await whenReady(shell);
+  } catch (error) {
+    // Quitting takes the first window away, even while it opens.
+    if (isQuitting()) return;
+    logError('uncaughtException', describeThrown(error));
+    console.error(`Brenvik could not open its window: ${messageOf(error)}`);
+    process.exitCode = 1;
+    await requestQuit();
+  }
 }
 
 async function whenReady(shell: Shell): Promise<void> {
@@ -96,18 +113,27 @@ async function whenReady(shell: Shell): Promise<void> {
     process.exit(1);
   });
   shell.system.onAppearance(repaintWindowChrome);
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => void requestQuit());
-  }
-  ensureDirectories();
   startTelemetry(getAuthToken);
   applyAppearanceMode(loadSettings().appearanceMode);
   await createWindow();
+  tellWhenNothingIsKept();
 
   scheduleChatStorageSweep();
   // The first project command need not wait for the probe; while the window is built it would be in the way.
   setTimeout(() => void getLoginShellEnv(), LOGIN_SHELL_PROBE_MS);
   setTimeout(() => void maybePromptPtyLimitRaise(), PTY_PROMPT_MS);
+}
+
+/** On a full disk, or in a folder of someone else's, the app runs, but it forgets. */
+function tellWhenNothingIsKept(): void {
+  try {
+    ensureDirectories();
+    loadGlobalState();
+  } catch (error) {
+    const body = messageOf(error);
+    console.error(body);
+    showNotification({ title: 'Brenvik cannot store anything', body }).catch(() => {});
+  }
 }
 
 function catchErrors(): void {
@@ -122,8 +148,15 @@ function catchErrors(): void {
 }
 
 function watchPage(window: ShellWindow): void {
+  let reloadedAt = Number.NEGATIVE_INFINITY;
   window.on('gone', (reason) => {
     reportError(new Error(`Renderer process gone: ${reason}`), 'renderer-crash');
+    // What the page showed lives in the host. A page that ends again at once is given time, not up.
+    const delayMs = performance.now() - reloadedAt < PAGE_SHORT_LIFE_MS ? PAGE_PAUSE_MS : 0;
+    setTimeout(() => {
+      reloadedAt = performance.now();
+      if (window.isOpen) window.reload().catch((error) => logErrorSoon('did-fail-load', error));
+    }, delayMs);
   });
   window.on('closed', () => {
     // On macOS the app stays in the dock without windows.

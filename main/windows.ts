@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { loadGlobalState, loadSettings, updateGlobalState } from '@brenvik/host';
+import { messageOf } from '@brenvik/shared-types';
 import type { Bounds, ShellWindow } from '@brenvik/shell/contract';
 import { currentShell } from './currentShell';
 import { logError } from './errorLog';
@@ -39,9 +40,18 @@ export function isOnScreen(saved: Bounds, areas: readonly Bounds[]): boolean {
   );
 }
 
+function savedBounds() {
+  try {
+    return loadGlobalState()?.windowBounds;
+  } catch {
+    // The app starts without its stored state too, and tells the user then.
+    return undefined;
+  }
+}
+
 export async function createWindow(): Promise<ShellWindow> {
   const shell = currentShell();
-  const saved = loadGlobalState()?.windowBounds;
+  const saved = savedBounds();
   const others = getAllWindows().length;
   const offset = others * CASCADE_STEP;
   const size = {
@@ -125,7 +135,12 @@ export function boundsRecord({ bounds, state }: ShellWindow) {
 function persistWindowBounds(window: ShellWindow): void {
   if (!window.isOpen || window.state === 'minimized') return;
   const windowBounds = boundsRecord(window);
-  updateGlobalState((state) => ({ ...state, windowBounds }));
+  try {
+    updateGlobalState((state) => ({ ...state, windowBounds }));
+  } catch (error) {
+    // A full disk must not keep a window from closing.
+    console.warn(`[windows] the window's place was not saved: ${messageOf(error)}`);
+  }
 }
 
 export const iconFile = (root: string) => {

@@ -16,7 +16,7 @@ import { createDaemonManager } from './daemonManager';
 import { runsOurService } from './serviceProcess';
 
 /** A manager as the app of that version has it, with the system's own means to start and look at processes. */
-function managerFor(home: string, appVersion: string) {
+function managerFor(home: string, appVersion: string, entry = serviceEntry) {
   const env = serviceEnv(home);
   const manager = createDaemonManager({
     platform: process.platform,
@@ -24,7 +24,7 @@ function managerFor(home: string, appVersion: string) {
     home,
     stateDir: join(home, 'state'),
     execPath: process.execPath,
-    entry: serviceEntry,
+    entry,
     appVersion,
     run: async () => '',
   });
@@ -67,6 +67,17 @@ test('a service with a terminal in it is left running, and the app knows that it
   expect(await newer.health()).toEqual(running);
   expect(newer.staleDaemon()).toEqual({ running: '1.0.0', app: '1.1.0' });
   window.close();
+});
+
+test('the app knows at once that a service cannot start, and not to wait for it', async () => {
+  const home = ownHome();
+  const broken = join(home, 'broken.js');
+  writeFileSync(broken, 'process.exit(1)');
+  const asked = performance.now();
+  for (const entry of [broken, join(home, 'missing.js')]) {
+    expect(await managerFor(home, '1.0.0', entry).start()).toBe(false);
+  }
+  expect(performance.now() - asked).toBeLessThan(5_000);
 });
 
 test('a stranger on the port gets no token, and a stranger with the old process id no signal', async () => {

@@ -1,9 +1,10 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { PRIVATE_FILE, PRIVATE_FOLDER, STATE_DIR } from '@brenvik/host';
+import { RUNS_ALREADY } from '@brenvik/remote-protocol';
 import { rootDir } from '../environment';
 import { appVersion } from '../version';
 import { createDaemonFiles } from './daemonFiles';
@@ -47,6 +48,7 @@ export function createDaemonManager(options: DaemonOptions) {
   const windowsTask = createWindowsTask(options);
   let startAttempts = 0;
   let stale: DaemonStale | null = null;
+  let isStopWanted = false;
   let managed: { at: number; answer: boolean } | null = null;
 
   const getBaseUrl = () => `http://127.0.0.1:${getPort()}`;
@@ -73,9 +75,10 @@ export function createDaemonManager(options: DaemonOptions) {
       () => false,
     );
 
-  async function waitForOurs(deadlineMs: number): Promise<boolean> {
+  async function waitForOurs(deadlineMs: number, hasFailed = () => false): Promise<boolean> {
     for (const end = Date.now() + deadlineMs; Date.now() < end; await wait(50)) {
       if (await isRunning()) return true;
+      if (hasFailed()) return false;
     }
     return false;
   }
@@ -113,23 +116,30 @@ export function createDaemonManager(options: DaemonOptions) {
     return terminals + agents + hqBusy + hostTurns === 0;
   }
 
-  async function start(): Promise<void> {
+  /** False: none runs, and none is on its way. */
+  async function start(): Promise<boolean> {
+    isStopWanted = false;
     const running = await health();
     if (running) {
+      startAttempts = 0;
       if (running.version === options.appVersion) {
         stale = null;
-        return;
+        return true;
       }
       if (!(await idle())) {
         stale = { running: running.version ?? null, app: options.appVersion };
-        return;
+        return true;
       }
       await stopRunning(running.pid);
     }
     stale = null;
-    if (!existsSync(entry)) return;
+    if (!existsSync(entry)) return false;
     mkdirSync(join(stateDir, 'logs'), { recursive: true, mode: PRIVATE_FOLDER });
-    if ((await startAtSignIn()) || (await startDetached())) startAttempts = 0;
+    if (await startAtSignIn()) {
+      startAttempts = 0;
+      return true;
+    }
+    return await startDetached();
   }
 
   /** Through the system's own facility, which also starts the service the next time the user signs in. */
@@ -149,27 +159,28 @@ export function createDaemonManager(options: DaemonOptions) {
     return false;
   }
 
+  /** False: each one that was started has failed, and none may still come up late. */
   async function startDetached(): Promise<boolean> {
-    while (startAttempts < MAX_ATTEMPTS) {
-      if (await isRunning()) return true;
+    let mayCome = false;
+    while (startAttempts < MAX_ATTEMPTS && !(await isRunning())) {
       startAttempts += 1;
-      try {
-        spawnDetached();
-      } catch {
-        // The next attempt tries again; after the last one the app goes on without a service.
-        continue;
-      }
-      if (await waitForOurs(5_000)) return true;
+      const service = spawnDetached();
+      const hasFailed = () => service === undefined || hasEndedBadly(service);
+      await waitForOurs(5_000, hasFailed);
+      mayCome ||= !hasFailed();
     }
-    return false;
+    if (!(await isRunning())) return mayCome;
+    startAttempts = 0;
+    return true;
   }
 
-  function spawnDetached(): void {
+  function spawnDetached(): ChildProcess | undefined {
     const { runnerPath, runnerEnv, serverEntry, workingDir } = launchConfig();
-    const logs = ['daemon.out.log', 'daemon.err.log'].map((name) =>
-      openSync(join(stateDir, 'logs', name), 'a', PRIVATE_FILE),
-    );
+    const logs: number[] = [];
     try {
+      for (const name of ['daemon.out.log', 'daemon.err.log']) {
+        logs.push(openSync(join(stateDir, 'logs', name), 'a', PRIVATE_FILE));
+      }
       const service = spawn(runnerPath, [serverEntry], {
         detached: true,
         stdio: ['ignore', ...logs],
@@ -180,6 +191,10 @@ export function createDaemonManager(options: DaemonOptions) {
       });
       service.on('error', () => {});
       service.unref();
+      return service;
+    } catch {
+      // The next attempt tries again; after the last one the app goes on without a service.
+      return undefined;
     } finally {
       for (const log of logs) closeSync(log);
     }
@@ -214,11 +229,13 @@ export function createDaemonManager(options: DaemonOptions) {
   }
 
   async function stopIfRunning(): Promise<void> {
+    isStopWanted = true;
     const running = await health();
     if (running) await stopRunning(running.pid);
   }
 
   async function restart(): Promise<void> {
+    isStopWanted = true;
     managed = null;
     await stopRunning((await health())?.pid);
     stale = null;
@@ -243,6 +260,8 @@ export function createDaemonManager(options: DaemonOptions) {
     stopIfRunning,
     restart,
     staleDaemon: () => stale,
+    /** It was stopped on purpose, or is being stopped: nobody is to start it again for that. */
+    isStopWanted: () => isStopWanted,
     isManagedByLaunchAgent,
     getToken,
     getPort,
@@ -261,6 +280,10 @@ function nodeRunEnv(version: string, env: NodeJS.ProcessEnv): Record<string, str
   const passed = names.flatMap((name) => (env[name] ? [[name, env[name]] as const] : []));
   return { BRENVIK_APP_VERSION: version, ...Object.fromEntries(passed) };
 }
+
+/** One that gave way to another is no failure: that one will answer. */
+const hasEndedBadly = ({ pid, exitCode, signalCode }: ChildProcess) =>
+  pid === undefined || signalCode !== null || (exitCode !== null && exitCode !== RUNS_ALREADY);
 
 function signal(pid: number, name: NodeJS.Signals | 0): boolean {
   try {

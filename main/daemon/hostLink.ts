@@ -25,6 +25,7 @@ const forwarded = new Set<string>();
 const portWaiters = new Set<() => void>();
 let hostPort: number | undefined;
 let hasFallenBack = false;
+let startHostHere: (() => void) | undefined;
 let focusTimer: NodeJS.Timeout | undefined;
 
 const road: LinkRoad = {
@@ -40,18 +41,19 @@ const road: LinkRoad = {
  * itself is registered: the rest is forwarded. When the service never comes, `startInApp` starts the host here.
  */
 export function connectToBackgroundHost(startInApp: () => void): void {
+  startHostHere = startInApp;
   installForwarding();
   onWindowTracked(linkEditor);
   onCompanionTracked((window) => linkWindow(window, false));
   focusTimer = setInterval(reportFocused, FOCUS_REPORT_MS).unref();
   hostClient.on('connect', () => void startHostInDaemon());
-  void decide(startInApp);
+  void decide();
 }
 
-async function decide(startInApp: () => void): Promise<void> {
+async function decide(): Promise<void> {
   if ((await hostClient.waitForConnect(SERVICE_WAIT_MS)) && (await startHostInDaemon())) return;
   if (await whenPort(PORT_WAIT_MS)) return;
-  fallBack(startInApp);
+  fallBack();
 }
 
 function installForwarding(): void {
@@ -160,7 +162,9 @@ export function stopHostInDaemon(): void {
   });
 }
 
-function fallBack(startInApp: () => void): void {
+/** For the rest of this run; whoever knows that no service comes need not let the windows wait for it. */
+export function fallBack(): void {
+  if (hasFallenBack || !startHostHere) return;
   console.warn(
     "[host] Brenvik's background service is not answering: running the host in the app for this session",
   );
@@ -169,7 +173,7 @@ function fallBack(startInApp: () => void): void {
   if (hostClient.isConnected()) stopHostInDaemon();
   runHostInApp();
   // The host takes its channels over before the links let go of the requests that wait on them.
-  startInApp();
+  startHostHere();
   for (const link of links.values()) link.close();
   links.clear();
   for (const channel of forwarded) removeHandler(channel);

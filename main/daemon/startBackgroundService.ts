@@ -1,11 +1,19 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Shell } from '@brenvik/shell/contract';
 import { IS_DEV_PROFILE } from '../environment';
 import { hostRunsInBackground } from '../host';
+import { isQuitting } from '../quit';
 import { restoreRemoteFromDaemon } from '../standIns';
 import { daemonManager } from './daemonManager';
 import { daemonUpgrade } from './daemonUpgrade';
 import { hostClient } from './hostClient';
-import { stopHostInDaemon } from './hostLink';
+import { fallBack, stopHostInDaemon } from './hostLink';
+
+/** An app that ends together with the service, as when the user signs out, needs no new one. */
+const REVIVE_MS = 300;
+/** A service that ends right after its start would otherwise be started without a pause. */
+const REVIVE_AGAIN_MS = 5_000;
+const SHORT_LIFE_MS = 30_000;
 
 /** Never holds up the first window: the service may take seconds to come up. */
 export function startBackgroundService(isWanted: boolean, shell: Promise<Shell>): void {
@@ -19,12 +27,14 @@ export function startBackgroundService(isWanted: boolean, shell: Promise<Shell>)
 
 async function start(shell: Promise<Shell>): Promise<void> {
   try {
-    await daemonManager.start();
+    if (!(await daemonManager.start())) fallBack();
   } catch (error) {
     console.error('[daemon] startup failed:', error);
+    fallBack();
     return;
   }
   try {
+    reviveAfterItsEnd();
     hostClient.on('connect', () => {
       if (!hostRunsInBackground()) stopHostInDaemon();
     });
@@ -38,6 +48,19 @@ async function start(shell: Promise<Shell>): Promise<void> {
   } catch (error) {
     console.warn('[daemon] host client failed to start:', error);
   }
+}
+
+/** The shells end with their service; the next one opens new ones in their folders. */
+function reviveAfterItsEnd(): void {
+  let revivedAt = 0;
+  hostClient.on('disconnect', async () => {
+    await wait(Date.now() - revivedAt < SHORT_LIFE_MS ? REVIVE_AGAIN_MS : REVIVE_MS);
+    const isMissed = hostRunsInBackground() && !daemonManager.isStopWanted() && !isQuitting();
+    if (!isMissed || hostClient.isConnected()) return;
+    revivedAt = Date.now();
+    const isThere = await daemonManager.start().catch(() => false);
+    if (!isThere) fallBack();
+  });
 }
 
 /** A service from an earlier session would go on with a host of its own beside the one here. */

@@ -81,6 +81,6 @@ export function createBackgroundHost(stateDir: string) {
       hostTurns: 0,
     }),
     dropIdle: () => ({ terminals: running?.dropIdleTerminals() ?? 0, agents: 0 }),
-    prepareRestart: async () => running?.prepareTerminalRestart(),
+    prepareRestart: async () => running?.prepareTerminalRestart(true),
   };
 }

@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { RUNS_ALREADY } from '@brenvik/remote-protocol';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import WebSocket from 'ws';
 import {
@@ -150,7 +151,9 @@ test('noise, half messages and thousands of dropped connections leave nothing be
 test('of services that start at once for one state directory, a single one stays', async () => {
   const other = temporaryHome();
   const started = Array.from({ length: 4 }, () => spawnService(other));
-  await expect.poll(() => started.filter(({ exitCode }) => exitCode === 1).length).toBe(3);
+  await expect
+    .poll(() => started.filter(({ exitCode }) => exitCode === RUNS_ALREADY).length)
+    .toBe(3);
   const [left] = started.filter(({ exitCode }) => exitCode === null);
   const pidFile = join(other, 'state/daemon.pid');
   await expect

@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { RUNS_ALREADY } from '@brenvik/remote-protocol';
 import { brenvikStateDir } from '@brenvik/shared-types';
 import { startService } from './service';
 
@@ -22,7 +23,7 @@ const service = await startService({
 });
 if (!service) {
   console.error(`A service already runs for ${stateDir}.`);
-  process.exit(1);
+  process.exit(RUNS_ALREADY);
 }
 console.log(new Date().toISOString(), `Listening on 127.0.0.1:${service.port} for ${stateDir}`);
 

@@ -14,5 +14,8 @@ export interface ControlEvent {
   readonly payload: unknown;
 }
 
+/** The exit code of a service that finds another one at work in its state directory. */
+export const RUNS_ALREADY = 3;
+
 /** First byte of a binary frame: bytes of one session (terminal output) on one channel. */
 export const SESSION_DATA = 0x01;

@@ -51,4 +51,5 @@ export function dropIdleTerminals(): number {
 export const reopenTerminals = async () => terminals?.reopen();
 
 /** Before the service stops in order, so that the next one brings the terminals back as they were. */
-export const prepareTerminalRestart = async () => terminals?.prepareRestart();
+export const prepareTerminalRestart = async (isHandedOver = false) =>
+  terminals?.prepareRestart(isHandedOver);

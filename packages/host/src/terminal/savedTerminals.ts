@@ -9,6 +9,10 @@ export interface SavedTerminal {
   readonly info: TerminalInfo;
   readonly size: TerminalSize;
   readonly shown: string;
+  /** Where its shell was. */
+  readonly folder?: string;
+  /** It was handed over to a newer service; any other has lost its service. */
+  readonly isHandedOver?: boolean;
   readonly title?: string;
   readonly pinned?: boolean;
 }

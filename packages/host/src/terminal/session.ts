@@ -5,7 +5,7 @@ import { endShell } from './endProcesses';
 import { OutputFlow } from './outputFlow';
 import { OutputLog } from './outputLog';
 import { MOST_WITH_CLIENTS, paceOf } from './pace';
-import type { ProcessRow } from './processes';
+import { type ProcessRow, workingFolder } from './processes';
 import type { SavedTerminal } from './savedTerminals';
 import { Screen } from './screen';
 import { ShellWatch } from './shellWatch';
@@ -91,6 +91,7 @@ export class Session {
       size,
       shown,
       pinned,
+      folder: await workingFolder(this.pid),
       ...(watch.taskTitle && { title: watch.taskTitle }),
     };
   }

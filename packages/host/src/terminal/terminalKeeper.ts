@@ -44,10 +44,10 @@ export class TerminalKeeper {
     this.isClosed = false;
   }
 
-  async writeLast(sessions: Iterable<Session>): Promise<void> {
+  async writeLast(sessions: Iterable<Session>, isHandedOver: boolean): Promise<void> {
     this.close();
     await this.current;
-    await Promise.all([...sessions].map((session) => this.write(session)));
+    await Promise.all([...sessions].map((session) => this.write(session, isHandedOver)));
   }
 
   private async lookAfterChanges(): Promise<void> {
@@ -67,8 +67,8 @@ export class TerminalKeeper {
     this.isLooking = false;
   }
 
-  private async write(session: Session): Promise<void> {
-    await this.files.save(await session.describe());
+  private async write(session: Session, isHandedOver = false): Promise<void> {
+    await this.files.save({ ...(await session.describe()), isHandedOver });
     if (session.hasEnded) this.ended(session);
   }
 }

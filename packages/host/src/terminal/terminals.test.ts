@@ -17,7 +17,7 @@ import {
 } from './hostTerminals';
 import { isAlive } from './processes';
 import { inheritedEnvironment, terminalEnvironment } from './shellEnvironment';
-import { RESTART_NOTE } from './terminals';
+import { LOSS_NOTE } from './terminals';
 
 const SHELLS = [['/bin/bash'], ['/usr/bin/zsh'], ['/usr/bin/fish']];
 
@@ -159,7 +159,7 @@ test('terminals of a killed service come back with a new shell under what they s
     '1999',
     '2000',
     folder,
-    RESTART_NOTE,
+    LOSS_NOTE,
     'mine>',
   ]);
   expect(await host.invoke('terminal:list')).toEqual([{ id: 't', cwd: folder }]);

@@ -38,6 +38,9 @@ function liesIn(folder: string, path: string): boolean {
 export const RESTART_NOTE =
   'Brenvik updated its background service — this is a new shell, in the same folder.';
 
+export const LOSS_NOTE =
+  "Brenvik's background service had ended — this is a new shell, in the same folder.";
+
 /** All terminals of this host, by the ids that the pages chose. */
 export class Terminals {
   private readonly sessions = new Map<string, Session>();
@@ -46,6 +49,7 @@ export class Terminals {
   private readonly transfers = new Map<string, Transfer>();
   private keeper: TerminalKeeper | undefined;
   private isLeaving = false;
+  private isHandedOver = false;
   private staying: NodeJS.Timeout | undefined;
 
   constructor(private readonly core: HostCore) {}
@@ -166,22 +170,25 @@ export class Terminals {
     if (this.keeper) return;
     this.keeper = new TerminalKeeper(this.core.stateDir);
     for (const saved of this.keeper.load()) {
-      const { info, size } = saved;
+      const { info, size, folder = info.cwd, isHandedOver } = saved;
       if (this.sessions.has(info.id)) continue;
-      const started = await startShell(this.core, nearestFolder(info.cwd), size);
-      if (started.success) this.open(info, size, started.pty).continueFrom(saved, RESTART_NOTE);
+      const started = await startShell(this.core, nearestFolder(folder), size);
+      const note = isHandedOver ? RESTART_NOTE : LOSS_NOTE;
+      if (started.success) this.open(info, size, started.pty).continueFrom(saved, note);
       else console.error(`[terminal] ${started.error}`);
     }
   }
 
-  /** Writes everything down; nobody is told of the ends that follow. */
-  async prepareRestart(): Promise<void> {
+  /** Writes everything down, for a newer service or for whichever comes; nobody is told of the ends that follow. */
+  async prepareRestart(isHandedOver = false): Promise<void> {
     this.isLeaving = true;
-    await this.keeper?.writeLast(this.sessions.values());
+    this.isHandedOver ||= isHandedOver;
+    await this.keeper?.writeLast(this.sessions.values(), this.isHandedOver);
     // A restart that never came must not leave the terminals unheard.
     clearTimeout(this.staying);
     this.staying = setTimeout(() => {
       this.isLeaving = false;
+      this.isHandedOver = false;
       this.keeper?.open();
     }, RESTART_MS).unref();
   }
