@@ -63,7 +63,8 @@ export interface PageServer {
 
 export async function startPageServer(options: PageServerOptions): Promise<PageServer> {
   const isKnown = ({ headers }: IncomingMessage) => options.isHost(headers.host ?? '');
-  const addressOf = (asked: IncomingMessage) => new URL(asked.url ?? '/', 'http://shell');
+  const addressOf = ({ url = '/' }: IncomingMessage) =>
+    new URL(URL.canParse(url, 'http://shell') ? url : '/', 'http://shell');
 
   const server = createServer(async (asked, response) => {
     for (const [name, value] of Object.entries(HEADERS)) response.setHeader(name, value);
@@ -90,11 +91,16 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     maxPayload: 256 * 1024 * 1024,
   });
   server.on('upgrade', (asked, socket, head) => {
+    // Whoever asked may be gone before the answer.
+    socket.on('error', () => socket.destroy());
     const address = addressOf(asked);
     if (!isKnown(asked) || !options.isOrigin(asked.headers.origin ?? '')) {
-      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n', () => socket.destroy());
     } else if (address.pathname === '/~shell/socket') {
-      sockets.handleUpgrade(asked, socket, head, (open) => options.connected(address, open));
+      sockets.handleUpgrade(asked, socket, head, (open) => {
+        open.on('error', () => open.terminate());
+        options.connected(address, open);
+      });
     } else if ('devServer' in options.pages) {
       // The development server tells its pages about changes this way.
       const { hostname, port } = new URL(options.pages.devServer);
@@ -107,7 +113,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
         behind.pipe(socket).pipe(behind);
       });
       behind.on('error', () => socket.destroy());
-      socket.on('error', () => behind.destroy());
+      socket.on('close', () => behind.destroy());
     } else {
       socket.destroy();
     }

@@ -1,13 +1,15 @@
 import { spawn } from 'node:child_process';
 import { readlinkSync, statfsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as pause } from 'node:timers/promises';
+import { run } from '../system/run';
 import { Pipe } from './protocol';
 
-/** A browser that lost its app ends by itself, within moments. */
-const PROFILE_WAIT_MS = 5000;
+/** A browser that lost its app ends by itself within moments, but for one that had not yet begun to listen to it. */
+const PROFILE_WAIT_MS = 2000;
 const QUIT_WAIT_MS = 5000;
 const NEEDED_BYTES = 20 * 1024 * 1024;
 
@@ -39,6 +41,16 @@ function profileOwner(dataDir: string): { host: string; pid: number } | undefine
   }
 }
 
+/** Empty for a process that has ended, also while nobody has collected it. */
+async function commandOf(pid: number): Promise<string> {
+  if (process.platform === 'linux') {
+    const text = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
+    return text.replaceAll('\0', ' ');
+  }
+  const ran = await run('ps', ['-ww', '-o', 'command=', '-p', String(pid)], { seconds: 5 });
+  return ran?.output.toString().trim() ?? '';
+}
+
 /** A second browser on a profile would hand its windows to the first one and end. */
 async function waitForProfile(dataDir: string): Promise<void> {
   for (const end = Date.now() + PROFILE_WAIT_MS; ; await pause(50)) {
@@ -50,11 +62,17 @@ async function waitForProfile(dataDir: string): Promise<void> {
       );
     }
     if (!isRunning(owner.pid)) return;
-    if (Date.now() > end) {
+    if (Date.now() < end) continue;
+    const command = await commandOf(owner.pid);
+    if (!command) return;
+    // Only one app at a time has this folder, and that is ours: the app that started this browser is gone.
+    const marks = [`--user-data-dir=${dataDir}`, '--remote-debugging-pipe'];
+    if (!marks.every((mark) => command.includes(mark))) {
       throw new Error(
         `${dataDir} is in use by another browser, process ${owner.pid}. End it first.`,
       );
     }
+    if (isRunning(owner.pid)) process.kill(owner.pid, 'SIGKILL');
   }
 }
 

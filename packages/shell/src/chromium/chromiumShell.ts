@@ -502,7 +502,9 @@ class ChromiumShell implements Shell {
 
   async quit(): Promise<void> {
     this.#isQuitting = true;
-    await Promise.all([...this.windows].map((window) => window.close()));
+    // One that is still opening ends with the browser.
+    const open = [...this.windows].filter(({ targetId }) => targetId);
+    await Promise.all(open.map((window) => window.close()));
     await this.#process?.stop();
     clearInterval(this.#pings);
     this.#stopWatching();
