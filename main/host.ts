@@ -5,25 +5,17 @@ import {
   HostMessages,
   HostRouter,
   type RequestContext,
+  WINDOW_CAPABILITIES,
 } from '@brenvik/host-core';
 import type { Events, Requests } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
 import { handle, listen } from './pageChannels';
-import {
-  broadcastToRenderers,
-  getAllWindows,
-  getTrackedWindows,
-  onWindowTracked,
-  pageBacklog,
-} from './windowManager';
+import { broadcastToRenderers, getAllWindows, onWindowTracked, pageBacklog } from './windowManager';
 
 export const hostRouter = new HostRouter();
 export const hostEvents = new HostEvents();
 export const hostClients = new HostClients(hostEvents);
 export const hostMessages = new HostMessages();
-
-/** What an editor window can do for the host. */
-export const WINDOW_CAPABILITIES = ['ui', 'screen', 'browser', 'voice', 'desktop'] as const;
 
 /** Who asks: a window of this process, or a caller without one, such as a paired phone. */
 export interface RequestEvent {
@@ -81,12 +73,6 @@ export function installHostBridge(desktop: DesktopServices): void {
     handle(channel, (window, args) => hostRouter.invoke(windowContext(window), channel, args));
   });
   onWindowTracked(attachWindow);
-  listen('providers:chatVisible', (window, [session]) => {
-    // A host in the background service hears it over the window's own link.
-    if (hostRunsInBackground()) return;
-    const viewing = typeof session === 'string' ? session : null;
-    hostClients.setPresence(windowClientId(window), { viewing });
-  });
   hostEvents.subscribe(({ channel, args, target }) => {
     const event = channel as keyof Events;
     if (!target) broadcastToRenderers(event, ...(args as Events[typeof event]));
@@ -128,5 +114,3 @@ export function hostRunsInBackground(): boolean {
 export function runHostInApp(): void {
   inBackground = false;
 }
-
-export const hasOpenWindow = () => getTrackedWindows().length > 0;

@@ -1,3 +1,4 @@
+import { type ControlCall, SESSION_DATA } from '@brenvik/remote-protocol';
 import { messageOf, type Stop } from '@brenvik/shared-types';
 import WebSocket from 'ws';
 import { daemonManager } from './daemonManager';
@@ -78,7 +79,8 @@ export class HostClient {
       const deadline = setTimeout(() => fail(`Daemon invoke timeout: ${channel}`), deadlineMs);
       this.pending.set(id, { resolve, reject, deadline });
       try {
-        socket.send(JSON.stringify({ type: 'invoke', id, channel, args }));
+        const call: ControlCall = { type: 'invoke', id, channel, args };
+        socket.send(JSON.stringify(call));
       } catch (error) {
         fail(messageOf(error));
       }
@@ -214,8 +216,6 @@ export function readRecord(text: string): Record<string, unknown> {
     return {};
   }
 }
-
-const SESSION_DATA = 0x01;
 
 /** Bytes of one session: the kind, then channel and session id, each behind its length, then the data. */
 export function readSessionFrame(bytes: Buffer) {

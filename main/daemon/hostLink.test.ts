@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import {
   endService,
   removeHome,
@@ -62,12 +64,22 @@ test('a channel that the app answers later is no longer passed on', async () => 
   expect(await ask('place:get')).toMatchObject({ openProjectPaths: ['/here'] });
 });
 
-test('while the service restarts, a new request waits and is answered by the next one', async () => {
+test('while the service restarts, a new request waits, and what a page watches is watched again', async () => {
+  await ask('watcher:start', home);
   await endService(service);
+  editor.heard.length = 0;
   await vi.waitFor(() => expect(hostClient.isConnected()).toBe(false));
   const early = ask('terminal:list');
   service = await runService(home);
   expect(await early).toMatchObject([{ id: 'tab' }]);
+  const change = (count: number) => {
+    writeFileSync(join(home, 'new.txt'), String(count));
+    const told = editor.heard.filter(([channel]) => channel === 'watcher:files-changed');
+    expect(told.length).toBeGreaterThan(count);
+  };
+  // The first word stands for all that happened meanwhile.
+  await vi.waitFor(() => change(0));
+  await vi.waitFor(() => change(1), { timeout: 5_000, interval: 300 });
   expect(startInApp).not.toHaveBeenCalled();
 });
 

@@ -64,8 +64,7 @@ function installForwarding(): void {
       handle(channel, (window, args) => forward(window, channel, args));
       forwarded.add(channel);
     }
-    // Which chat a window shows matters to the host as well as here.
-    if (!isListenedOn(channel) || channel === IPC.chatRuntime.visible) {
+    if (!isListenedOn(channel)) {
       listen(channel, (window, args) => links.get(window.id)?.send(channel, args));
     }
   }
@@ -176,6 +175,8 @@ export function fallBack(): void {
   startHostHere();
   for (const link of links.values()) link.close();
   links.clear();
+  // The windows that open from now on look for no host elsewhere.
+  hostPort = undefined;
   for (const channel of forwarded) removeHandler(channel);
   forwarded.clear();
   relayIfRemoteOn();

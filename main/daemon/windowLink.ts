@@ -1,4 +1,10 @@
-import { type HostMessage, PROTOCOL_VERSION, requestTimeoutMs } from '@brenvik/remote-protocol';
+import { WINDOW_CAPABILITIES } from '@brenvik/host-core';
+import {
+  type ClientMessage,
+  type HostMessage,
+  PROTOCOL_VERSION,
+  requestTimeoutMs,
+} from '@brenvik/remote-protocol';
 import { IPC, messageOf } from '@brenvik/shared-types';
 import WebSocket from 'ws';
 import {
@@ -47,8 +53,12 @@ interface PendingRequest {
   readonly deadline: NodeJS.Timeout;
 }
 
-/** What an editor window can do for the host; a companion window only listens. */
-const CAPABILITIES = ['ui', 'screen', 'browser', 'voice', 'desktop'];
+/** Said when it changes, and the host goes by the last word of each. */
+const LASTING: ReadonlySet<string> = new Set([
+  IPC.chatRuntime.visible,
+  IPC.assistant.terminalTitles,
+  IPC.desktopHost.focusedCapabilities,
+]);
 
 /** One window's own connection to the host in the background service. */
 export class WindowLink {
@@ -61,6 +71,9 @@ export class WindowLink {
   private readonly pending = new Map<string, PendingRequest>();
   private readonly waiting = new Set<() => void>();
   private queued: { channel: string; args: readonly unknown[] }[] = [];
+  /** What the host forgets with the connection, and the page says or asks only once. */
+  private readonly lastWords = new Map<string, readonly unknown[]>();
+  private readonly watchedFolders = new Set<unknown>();
 
   constructor(
     private readonly window: LinkedWindow,
@@ -72,6 +85,8 @@ export class WindowLink {
 
   async invoke(channel: string, args: readonly unknown[]): Promise<unknown> {
     await this.ready();
+    if (channel === IPC.watcher.start) this.watchedFolders.add(args[0]);
+    if (channel === IPC.watcher.stop) this.watchedFolders.delete(args[0]);
     this.sequence += 1;
     const id = `w${this.sequence}`;
     return await new Promise((resolve, reject) => {
@@ -85,8 +100,12 @@ export class WindowLink {
 
   /** Nobody waits for these: what is too much while the link is down is lost rather than late. */
   send(channel: string, args: readonly unknown[]): void {
+    const isLasting = LASTING.has(channel);
+    if (isLasting) this.lastWords.set(channel, args);
     if (this.isUp) this.write({ type: 'send', channel, args });
-    else if (!this.isClosed && this.queued.length < MAX_QUEUED) this.queued.push({ channel, args });
+    else if (!isLasting && !this.isClosed && this.queued.length < MAX_QUEUED) {
+      this.queued.push({ channel, args });
+    }
   }
 
   /** The host has another port now. */
@@ -145,14 +164,23 @@ export class WindowLink {
       type: 'hello',
       protocolVersion: PROTOCOL_VERSION,
       client: { kind: 'desktop', version: this.road.version },
-      capabilities: this.isEditor ? CAPABILITIES : [],
+      capabilities: this.isEditor ? WINDOW_CAPABILITIES : [],
     });
     this.write({ type: 'subscribe', channel: '*' });
     this.isUp = true;
+    for (const [channel, args] of this.lastWords) this.write({ type: 'send', channel, args });
+    for (const folder of this.watchedFolders) void this.watchAgain(folder);
     for (const { channel, args } of this.queued) this.write({ type: 'send', channel, args });
     this.queued = [];
     this.wake();
     this.reportPresence();
+  }
+
+  private async watchAgain(folder: unknown): Promise<void> {
+    // A folder that cannot be watched is asked for again by its page, or with the next connection.
+    await this.invoke(IPC.watcher.start, [folder]).catch(() => {});
+    // Nobody was there to tell what changed meanwhile.
+    if (this.window.isOpen) this.window.send(IPC.watcher.filesChanged, folder);
   }
 
   private lost(): void {
@@ -195,7 +223,7 @@ export class WindowLink {
     for (const woken of [...this.waiting]) woken();
   }
 
-  private write(message: object): void {
+  private write(message: ClientMessage): void {
     this.socket?.send(JSON.stringify(message));
   }
 

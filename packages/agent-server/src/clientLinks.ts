@@ -13,7 +13,7 @@ import {
   PROTOCOL_VERSION,
   type Send,
 } from '@brenvik/remote-protocol';
-import { IPC, messageOf } from '@brenvik/shared-types';
+import { messageOf } from '@brenvik/shared-types';
 import type { WebSocket } from 'ws';
 
 interface HostBus {
@@ -101,10 +101,6 @@ export function startClientLinks(
     if (channel.startsWith(DESKTOP_ONLY)) {
       if (greeted?.client.kind === 'desktop') takeFromDesktop(clientId, channel, args);
       return;
-    }
-    // Which thread a window shows decides whether the end of a turn is worth a notice.
-    if (channel === IPC.chatRuntime.visible) {
-      clients.setPresence(clientId, { viewing: typeof args[0] === 'string' ? args[0] : null });
     }
     messages.deliver(channel, args, clientId);
   }

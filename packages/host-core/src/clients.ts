@@ -1,7 +1,9 @@
 import type { Events, Stop } from '@brenvik/shared-types';
 import type { HostEvents } from './events';
 
-export type Capability = 'ui' | 'screen' | 'browser' | 'voice' | 'desktop';
+/** What an editor window can do for the host. */
+export const WINDOW_CAPABILITIES = ['ui', 'screen', 'browser', 'voice', 'desktop'] as const;
+export type Capability = (typeof WINDOW_CAPABILITIES)[number];
 
 export interface Presence {
   readonly focused: boolean;
