@@ -8,13 +8,9 @@ const snapshots = new Map<number, MenuState>();
 
 function keep(window: ShellWindow, published: MenuState): void {
   const known = snapshots.get(window.id);
-  // Publications can overtake each other on their way here.
-  if (known && published.revision <= known.revision) return;
-  if (!known) {
-    // A new document counts its publications from 1 again.
-    window.on('loaded', () => snapshots.delete(window.id));
-    window.on('closed', () => snapshots.delete(window.id));
-  }
+  // Publications can overtake each other on their way here. A new document counts from 1 again.
+  if (known && published.revision > 1 && published.revision <= known.revision) return;
+  if (!known) window.on('closed', () => snapshots.delete(window.id));
   snapshots.set(window.id, published);
 }
 
