@@ -39,7 +39,7 @@ export function userDataDir(): string {
     darwin: join(home, 'Library/Application Support'),
     win32: process.env.APPDATA ?? join(home, 'AppData/Roaming'),
   }[process.platform as string];
-  const base = platformFolder ?? process.env.XDG_CONFIG_HOME ?? join(home, '.config');
+  const base = platformFolder ?? (process.env.XDG_CONFIG_HOME || join(home, '.config'));
   return join(base, variant('brenvik', '-'));
 }
 

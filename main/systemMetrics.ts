@@ -4,6 +4,7 @@ import { cpus, homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { STATE_DIR } from '@brenvik/host';
 import { currentShell } from './currentShell';
+import { createDaemonFiles } from './daemon/daemonFiles';
 import { userDataDir } from './environment';
 import { hostHandle } from './host';
 
@@ -31,7 +32,12 @@ function sampleSystemCpuPercent(): number {
   return busyPercent(before, machine);
 }
 
-/** This process and all that it started, the browser that draws the windows among them. */
+const { getPid: getServicePid } = createDaemonFiles(STATE_DIR, process.env);
+
+/**
+ * This process and all that it started, the browser that draws the windows among them. What the user runs in terminals
+ * is not the app's own use, whoever holds them.
+ */
 function appProcesses(): { cpuSeconds: number; memoryBytes: number } {
   if (process.platform !== 'linux') {
     const { user, system } = process.cpuUsage();
@@ -39,11 +45,14 @@ function appProcesses(): { cpuSeconds: number; memoryBytes: number } {
   }
   let ticks = 0;
   let pages = 0;
+  const service = getServicePid();
   const visit = (pid: number) => {
     try {
       const stat = readFileSync(`/proc/${pid}/stat`, 'utf8');
       // A program's name may hold blanks and brackets; the fields after it are plain.
       const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
+      const leadsTerminal = fields[3] === String(pid) && fields[4] !== '0';
+      if (pid !== process.pid && (pid === service || leadsTerminal)) return;
       ticks += Number(fields[11]) + Number(fields[12]);
       pages += Number(fields[21]);
       const children = readFileSync(`/proc/${pid}/task/${pid}/children`, 'utf8');
@@ -139,7 +148,9 @@ export function freeOldFolders(folder: string, prefix: string, olderThanMs: numb
     .map((name) => join(folder, name))
     .filter((path) => {
       const entry = lstatSync(path, { throwIfNoEntry: false });
-      if (!entry?.isDirectory() || entry.uid !== process.getuid?.()) return false;
+      // On Windows files have no such number, and the folder is the user's own.
+      const user = process.getuid?.() ?? entry?.uid;
+      if (!entry?.isDirectory() || entry.uid !== user) return false;
       return Date.now() - entry.mtimeMs > olderThanMs;
     })
     .reduce((freed, path) => freed + free(path), 0);
