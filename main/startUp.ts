@@ -14,7 +14,7 @@ import type { InstanceLock, Launch, Shell, ShellWindow } from '@brenvik/shell/co
 import { getAuthToken } from './account/authToken';
 import { registerAccountChannels } from './account/registerAccountChannels';
 import { reportError, startTelemetry } from './account/telemetry';
-import { holdCliPath, registerAppChannels } from './channels/app';
+import { openPath, registerAppChannels } from './channels/app';
 import { registerContextMenu } from './channels/contextMenu';
 import { registerNativeFileHandlers } from './channels/nativeFiles';
 import { registerRemoteRequests } from './channels/remoteRequests';
@@ -39,12 +39,7 @@ import { isQuitting, quitReleases, requestQuit } from './quit';
 import { registerStandIns } from './standIns';
 import { registerSystemMetricsHandlers } from './systemMetrics';
 import { isPackaged } from './version';
-import {
-  getAllWindows,
-  getFocusedOrFirstWindow,
-  onWindowTracked,
-  sendToPage,
-} from './windowManager';
+import { getAllWindows, getFocusedOrFirstWindow, onWindowTracked } from './windowManager';
 import { createWindow } from './windows';
 
 const LOGIN_SHELL_PROBE_MS = 3000;
@@ -60,8 +55,8 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   installHostBridge(desktopServices);
   catchErrors();
   quitReleases(lock);
-  lock.onLaunch((launch) => void openLaunch(launch));
-  holdCliPath(pathOf({ argv: process.argv, cwd: process.cwd() }));
+  const path = pathOf({ argv: process.argv, cwd: process.cwd() });
+  if (path) openPath(path);
 
   registerAppChannels();
   registerWindowChannels();
@@ -96,6 +91,8 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   if (isQuitting()) return;
   try {
     await whenReady(shell);
+    // Those that came earlier have waited: they want the window that was on its way.
+    lock.onLaunch((launch) => void openLaunch(launch));
   } catch (error) {
     // Quitting takes the first window away, even while it opens.
     if (isQuitting()) return;
@@ -173,13 +170,7 @@ function pathOf({ argv, cwd }: Launch): string | null {
 async function openLaunch(launch: Launch): Promise<void> {
   const path = pathOf(launch);
   const window = getFocusedOrFirstWindow();
-  if (window) {
-    if (window.state === 'minimized') await window.setState('normal');
-    await window.focus();
-    if (path) sendToPage(window, 'app:openPath', path);
-    return;
-  }
-  // The new page asks for it once it has restored its tabs.
-  holdCliPath(path);
-  await createWindow();
+  if (path) openPath(path, window);
+  if (window) await window.focus();
+  else await createWindow();
 }

@@ -1,25 +1,37 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
+import type { ShellWindow } from '@brenvik/shell/contract';
 import { daemonManager } from '../daemon/daemonManager';
 import { hostHandle } from '../host';
 import { CLI_INSTALL_PATH, installCli } from '../installCli';
 import { relaunch } from '../quit';
 import { appVersion, isPackaged } from '../version';
+import { sendToPage } from '../windowManager';
 import { takeEmptyFlag, takeInitialProject } from '../windows';
 
-let pendingCliPath: string | null = null;
+/** Paths that the app was started with, in the order of the starts, until a page asks. */
+let heldPaths: string[] = [];
+/** Their pages have restored their projects, and listen. */
+const listening = new WeakSet<ShellWindow>();
 
-/** The path of this start waits for the first page that asks. */
-export function holdCliPath(path: string | null): void {
-  pendingCliPath = path;
+/** A page that still loads, or waits for the sign-in, hears of the path when it asks. */
+export function openPath(path: string, window?: ShellWindow): void {
+  if (window && listening.has(window)) sendToPage(window, 'app:openPath', path);
+  else heldPaths.push(path);
+}
+
+function takePaths(window: ShellWindow | undefined): string | null {
+  const [first = null, ...others] = heldPaths;
+  heldPaths = [];
+  if (window) {
+    listening.add(window);
+    for (const path of others) openPath(path, window);
+  }
+  return first;
 }
 
 export function registerAppChannels(): void {
-  hostHandle('app:getCliPath', () => {
-    const path = pendingCliPath;
-    pendingCliPath = null;
-    return path;
-  });
+  hostHandle('app:getCliPath', ({ window }) => takePaths(window));
   hostHandle('app:cliStatus', () => (existsSync(CLI_INSTALL_PATH) ? 'installed' : 'not-installed'));
   hostHandle('app:installCli', () => installCli());
   hostHandle('app:getInitialProject', ({ window }) => (window ? takeInitialProject(window) : null));
