@@ -99,16 +99,19 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
 async function listen(server: ReturnType<typeof createServer>, firstPort: number): Promise<number> {
   for (let port = firstPort; port < 65_536; port += 1) {
     const taken = await new Promise<boolean>((settled, failed) => {
+      const onListening = () => {
+        server.off('error', onError);
+        settled(false);
+      };
       const onError = (error: NodeJS.ErrnoException) => {
+        server.off('listening', onListening);
         // Windows keeps some ranges for itself and refuses them as forbidden.
         if (error.code === 'EADDRINUSE' || error.code === 'EACCES') settled(true);
         else failed(error);
       };
       server.once('error', onError);
-      server.listen({ port, host: '127.0.0.1', exclusive: true }, () => {
-        server.off('error', onError);
-        settled(false);
-      });
+      server.once('listening', onListening);
+      server.listen({ port, host: '127.0.0.1', exclusive: true });
     });
     if (!taken) return (server.address() as AddressInfo).port;
   }

@@ -1,8 +1,9 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { holdLock } from '@brenvik/host/fileLock';
+import { errorCodeOf } from '@brenvik/host/storageError';
 import { PRIVATE_FILE, PRIVATE_FOLDER, writeFileWholeSync } from '@brenvik/host/writeFileWhole';
 import type { Stop } from '@brenvik/shared-types';
-import Database from 'better-sqlite3';
 
 /**
  * A state directory has one service, also when two start at the same moment. The lock is one that the system holds for
@@ -10,15 +11,13 @@ import Database from 'better-sqlite3';
  */
 export function lockStateDir(stateDir: string): Stop | undefined {
   mkdirSync(stateDir, { recursive: true, mode: PRIVATE_FOLDER });
-  const lock = new Database(join(stateDir, 'daemon.lock'), { timeout: 0 });
   try {
-    lock.exec('BEGIN EXCLUSIVE');
+    const lock = holdLock(join(stateDir, 'daemon.lock'), 0);
+    return () => lock.close();
   } catch (error) {
-    lock.close();
-    if (error instanceof Database.SqliteError && error.code === 'SQLITE_BUSY') return undefined;
+    if (errorCodeOf(error) === 'SQLITE_BUSY') return undefined;
     throw error;
   }
-  return () => lock.close();
 }
 
 /** How the app finds this service and proves itself to it. */

@@ -1,5 +1,6 @@
+import { truncateSync } from 'node:fs';
 import Database from 'better-sqlite3';
-import { storageError } from './storageError';
+import { errorCodeOf, storageError } from './storageError';
 
 const WAIT_MS = 10_000;
 
@@ -17,13 +18,24 @@ export function withFileLock<T>(path: string, act: () => T): T {
 }
 
 function takeLock(path: string): Database.Database {
-  let lock: Database.Database | undefined;
   try {
-    lock = new Database(`${path}.lock`, { timeout: WAIT_MS });
-    lock.pragma('journal_mode = MEMORY'); // nothing is ever written, so a full disk is no obstacle
-    return lock.exec('BEGIN IMMEDIATE');
+    return holdLock(`${path}.lock`, WAIT_MS);
   } catch (error) {
-    lock?.close();
     throw storageError(error, path);
+  }
+}
+
+/** Locked until it is closed. Fails with "SQLITE_BUSY" when another process keeps it for longer than we wait. */
+export function holdLock(file: string, waitMs: number): Database.Database {
+  const lock = new Database(file, { timeout: waitMs });
+  try {
+    lock.pragma('journal_mode = MEMORY'); // nothing is ever written, so a full disk is no obstacle
+    return lock.exec('BEGIN EXCLUSIVE');
+  } catch (error) {
+    lock.close();
+    if (errorCodeOf(error) !== 'SQLITE_NOTADB') throw error;
+    // Nobody keeps anything in it: what it holds was left there by a failing disk.
+    truncateSync(file);
+    return holdLock(file, waitMs);
   }
 }

@@ -17,9 +17,10 @@ const REASONS: readonly (readonly [RegExp, (path: string) => string])[] = [
   [/^(EIO|SQLITE_IOERR)/, (path) => `The disk reports a fault at "${path}".`],
 ];
 
+/** The system's own name for it, also of an error that was put into words below. */
 export function errorCodeOf(thrown: unknown): string {
-  const code = thrown && typeof thrown === 'object' && 'code' in thrown ? thrown.code : undefined;
-  return typeof code === 'string' ? code : '';
+  const { code, cause } = (thrown ?? {}) as { readonly code?: unknown; readonly cause?: unknown };
+  return typeof code === 'string' ? code : cause ? errorCodeOf(cause) : '';
 }
 
 /** Says in words what is wrong with a file or a database; the system's own error stays as the cause. */

@@ -12,6 +12,7 @@ import {
 } from 'node:fs';
 import { open, realpath, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { storageError } from './storageError';
 
 /** Only for the owner's eyes: tokens, keys, pasted pictures. */
 export const PRIVATE_FILE = 0o600;
@@ -44,7 +45,7 @@ export function writeFileWholeSync(path: string, data: string | Uint8Array, mode
     renameSync(copy, target);
   } catch (error) {
     rmSync(copy, { force: true });
-    throw error;
+    throw storageError(error, path);
   }
 }
 
@@ -69,6 +70,6 @@ export async function writeFileWhole(
     await rename(copy, target);
   } catch (error) {
     await rm(copy, { force: true });
-    throw error;
+    throw storageError(error, path);
   }
 }

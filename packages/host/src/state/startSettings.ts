@@ -71,15 +71,22 @@ export function startSettings({ router, events, stateDir }: HostCore): Stop {
 
 /** Watches the folder: the file itself is a new one after every save. */
 function watchFile(folder: string, name: string, changed: () => void): Stop {
+  const warn = (error: unknown) => console.warn(`[settings] ${messageOf(error)}`);
   let timer: NodeJS.Timeout | undefined;
-  const watcher = watch(folder, (_event, file) => {
-    if (file !== name) return;
-    clearTimeout(timer);
-    timer = setTimeout(changed, SETTLE_MS);
-  });
-  watcher.on('error', (error) => console.warn(`[settings] ${messageOf(error)}`));
-  return () => {
-    clearTimeout(timer);
-    watcher.close();
-  };
+  try {
+    const watcher = watch(folder, (_event, file) => {
+      if (file !== name) return;
+      clearTimeout(timer);
+      timer = setTimeout(changed, SETTLE_MS);
+    });
+    watcher.on('error', warn);
+    return () => {
+      clearTimeout(timer);
+      watcher.close();
+    };
+  } catch (error) {
+    // The system has no watch left, or the folder could not be made.
+    warn(error);
+    return () => {};
+  }
 }

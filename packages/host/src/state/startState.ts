@@ -1,17 +1,22 @@
-import { type ChatSessionChanges, IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import { type ChatSessionChanges, IPC, messageOf, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { saveChatSessions } from './chatSessions';
 import { loadGlobalState, updateGlobalState } from './globalState';
 import { loadProjectContext, updateProjectContext } from './projectContext';
 import { loadProjectState, updateProjectState } from './projectState';
 import { ensureDirectories, removeUnfinishedCopies } from './stateDir';
-import { onStateNotice } from './stateNotices';
+import { addStateNotice, onStateNotice } from './stateNotices';
 
 /** Projects, their chats, and which of them are open. */
 export function startState(core: HostCore): Stop {
   const { router, clients, stateDir } = core;
-  ensureDirectories(stateDir);
-  removeUnfinishedCopies(stateDir);
+  try {
+    ensureDirectories(stateDir);
+    removeUnfinishedCopies(stateDir);
+  } catch (error) {
+    // Everything that stores nothing works all the same.
+    addStateNotice(messageOf(error));
+  }
   return stopAll([
     tellNotices(core),
 

@@ -113,8 +113,14 @@ function readIfThere(path: string): string | undefined {
   }
 }
 
-/** How to start a login shell so that it prints the marks; any other shell starts plainly. */
-export function startWithMarks(shell: string, folder: string, env: NodeJS.ProcessEnv): ShellStart {
+/** How to start a login shell so that it prints the marks; any other shell, or any without scripts, starts plainly. */
+export function startWithMarks(
+  shell: string,
+  folder: string | undefined,
+  env: NodeJS.ProcessEnv,
+): ShellStart {
+  const plain = { args: process.platform === 'win32' ? [] : ['-l'], env: {} };
+  if (folder === undefined) return plain;
   const name = basename(shell);
   // The bash that comes with macOS is too old: it neither reads ENV here nor knows PS0.
   if (name === 'bash' && !(process.platform === 'darwin' && shell === '/bin/bash')) {
@@ -130,5 +136,5 @@ export function startWithMarks(shell: string, folder: string, env: NodeJS.Proces
     const script = `source '${join(folder, 'fish/marks.fish').replace(/['\\]/g, '\\$&')}'`;
     return { args: ['--login', '--features=no-mark-prompt', '--init-command', script], env: {} };
   }
-  return { args: process.platform === 'win32' ? [] : ['-l'], env: {} };
+  return plain;
 }

@@ -1,6 +1,6 @@
 import { accessSync, constants, statSync } from 'node:fs';
 import { basename, isAbsolute } from 'node:path';
-import { failure, type Result, type TerminalSize } from '@brenvik/shared-types';
+import { failure, messageOf, type Result, type TerminalSize } from '@brenvik/shared-types';
 import { type IPty, spawn } from 'node-pty';
 import type { HostCore } from '../hostCore';
 import { inheritedEnvironment, terminalEnvironment, userShell } from './shellEnvironment';
@@ -28,6 +28,16 @@ function hindrance(shell: string, cwd: string): string | undefined {
   return undefined;
 }
 
+/** Nothing where they cannot be written: a shell without marks is better than none. */
+function scriptsIn(stateDir: string): string | undefined {
+  try {
+    return writeIntegrationScripts(stateDir);
+  } catch (error) {
+    console.warn(`[terminal] ${messageOf(error)}`);
+    return undefined;
+  }
+}
+
 /** The user's login shell in a terminal of its own. */
 export async function startShell(
   { stateDir, desktop }: HostCore,
@@ -38,7 +48,7 @@ export async function startShell(
   const hindered = hindrance(shell, cwd);
   if (hindered) return failure(hindered);
   const env = terminalEnvironment(inheritedEnvironment(), desktop.locale());
-  const start = startWithMarks(shell, writeIntegrationScripts(stateDir), env);
+  const start = startWithMarks(shell, scriptsIn(stateDir), env);
   const given = Object.entries({ ...env, ...start.env }).filter(([, value]) => value !== undefined);
   const open = () =>
     spawn(shell, [...start.args], { ...size, cwd, env: Object.fromEntries(given) });
