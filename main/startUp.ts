@@ -2,7 +2,6 @@ import { resolve } from 'node:path';
 import {
   daemonPreferred,
   ensureDirectories,
-  getLoginShellEnv,
   loadGlobalState,
   loadSettings,
   reopenTerminals,
@@ -42,7 +41,6 @@ import { isPackaged } from './version';
 import { getAllWindows, getFocusedOrFirstWindow, onWindowTracked } from './windowManager';
 import { createWindow } from './windows';
 
-const LOGIN_SHELL_PROBE_MS = 3000;
 const PTY_PROMPT_MS = 2500;
 const PAGE_SHORT_LIFE_MS = 30_000;
 const PAGE_PAUSE_MS = 5_000;
@@ -116,8 +114,6 @@ async function whenReady(shell: Shell): Promise<void> {
   tellWhenNothingIsKept();
 
   scheduleChatStorageSweep();
-  // The first project command need not wait for the probe; while the window is built it would be in the way.
-  setTimeout(() => void getLoginShellEnv(), LOGIN_SHELL_PROBE_MS);
   setTimeout(() => void maybePromptPtyLimitRaise(), PTY_PROMPT_MS);
 }
 

@@ -13,5 +13,4 @@ export * from './state/settings';
 export { ensureDirectories, STATE_DIR } from './state/stateDir';
 export { onStateNotice } from './state/stateNotices';
 export * from './terminal/hostTerminals';
-export { getLoginShellEnv } from './terminal/loginShellEnv';
 export * from './writeFileWhole';

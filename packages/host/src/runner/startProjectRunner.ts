@@ -2,9 +2,12 @@ import { resolve } from 'node:path';
 import { failure, type Result, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { loadRecord, updateRecord } from '../state/storedRecords';
+import { getLoginShellEnv } from '../terminal/loginShellEnv';
 import { type ProjectRun, startProjectRun } from './projectRun';
 import { readProjectScripts } from './projectScripts';
 
+/** The first command need not wait for the user's shell; while the first window is built it would be in the way. */
+const SHELL_PROBE_MS = 3000;
 /** In the stored records: the start commands that users chose, by project folder. */
 const COMMANDS = 'runCommands';
 type Commands = Readonly<Record<string, string>>;
@@ -56,7 +59,9 @@ function setCommand(stateDir: string, projectPath: string, text: string | null) 
 
 export function startProjectRunner(core: HostCore): Stop {
   const { router, stateDir } = core;
+  const probe = setTimeout(() => void getLoginShellEnv(), SHELL_PROBE_MS).unref();
   return stopAll([
+    () => clearTimeout(probe),
     () => [...runs.keys()].forEach(end),
     router.register('projectRunner:getScripts', (_, path) => readProjectScripts(path)),
     router.register('projectRunner:run', (_, { projectPath, command }) =>
