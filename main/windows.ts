@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { loadGlobalState, loadSettings, updateGlobalState } from '@brenvik/host';
 import { messageOf } from '@brenvik/shared-types';
 import type { Bounds, ShellWindow } from '@brenvik/shell/contract';
@@ -81,8 +80,7 @@ export async function createWindow(): Promise<ShellWindow> {
 export const zoomFactor = (level: number) => 1.2 ** level;
 
 function watchWindow(window: ShellWindow): void {
-  const stopFirstLoad = window.on('loaded', () => {
-    stopFirstLoad();
+  window.on('loaded', () => {
     const { zoomLevel } = loadSettings();
     if (typeof zoomLevel === 'number' && zoomLevel !== 0) void window.zoom(zoomFactor(zoomLevel));
   });
@@ -95,10 +93,7 @@ function watchWindow(window: ShellWindow): void {
   );
   window.on('moved', () => saveWindowBounds(window));
   window.on('resized', () => saveWindowBounds(window));
-  window.on('closeRequested', () => {
-    saveWindowBoundsSync(window);
-    void window.close();
-  });
+  window.on('closeRequested', () => void closeWindow(window));
   window.on('closed', () => {
     forgetTimer(window);
     // An orb without a window behind it would float over everything with buttons that reach nothing.
@@ -113,7 +108,7 @@ function forgetTimer(window: ShellWindow): void {
   timers.delete(window.id);
 }
 
-export function saveWindowBounds(window: ShellWindow): void {
+function saveWindowBounds(window: ShellWindow): void {
   forgetTimer(window);
   const save = () => {
     timers.delete(window.id);
@@ -125,6 +120,12 @@ export function saveWindowBounds(window: ShellWindow): void {
 export function saveWindowBoundsSync(window: ShellWindow): void {
   forgetTimer(window);
   persistWindowBounds(window);
+}
+
+/** The next window opens where this one was. */
+export function closeWindow(window: ShellWindow): Promise<void> {
+  saveWindowBoundsSync(window);
+  return window.close();
 }
 
 export function boundsRecord({ bounds, state }: ShellWindow) {
@@ -142,8 +143,3 @@ function persistWindowBounds(window: ShellWindow): void {
     console.warn(`[windows] the window's place was not saved: ${messageOf(error)}`);
   }
 }
-
-export const iconFile = (root: string) => {
-  const own = `${root}/build/icon.png`;
-  return existsSync(own) ? own : `${root}/renderer/app/look/icon.png`;
-};

@@ -2,7 +2,7 @@ import type { ShellWindow } from '@brenvik/shell/contract';
 import { currentShell } from '../currentShell';
 import { hostHandle } from '../host';
 import { getTrackedWindows, sendToPage } from '../windowManager';
-import { createWindow, markWindowEmpty, setInitialProject } from '../windows';
+import { closeWindow, createWindow, markWindowEmpty, setInitialProject } from '../windows';
 
 /** The first other window below the point; which one lies on top cannot be told. */
 export function windowAt(
@@ -23,7 +23,7 @@ export function windowAt(
 
 export function registerWindowChannels(): void {
   hostHandle('window:reload', async ({ window }) => window?.reload());
-  hostHandle('window:close', async ({ window }) => window?.close());
+  hostHandle('window:close', async ({ window }) => window && closeWindow(window));
   hostHandle('window:copy', async ({ window }) => window?.edit('copy'));
   hostHandle('window:selectAll', async ({ window }) => window?.edit('selectAll'));
   hostHandle('window:new', async () => {
