@@ -12,6 +12,7 @@ function recordingShell(answers: { sync?: () => unknown; path?: (file: unknown) 
   let zoom = 1;
   const shell: PageShell = {
     platform: 'linux',
+    isDesktop: true,
     request: async (channel, args) => void sent.push(['request', channel, ...args]),
     send: (channel, args) => void sent.push(['send', channel, ...args]),
     sendSync: (channel, args) => {

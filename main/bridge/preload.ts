@@ -8,4 +8,6 @@ const transport = shell;
 Reflect.deleteProperty(globalThis, 'shell');
 
 Object.defineProperty(globalThis, 'bridge', { value: createBridge(transport), enumerable: true });
+// The page is then the web client: it uploads files, and fits the screen of a phone.
+if (!transport.isDesktop) Object.defineProperty(globalThis, '__brenvikWeb', { value: true });
 connectPageMenus(transport, globalThis as unknown as Parameters<typeof connectPageMenus>[1]);

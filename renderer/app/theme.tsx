@@ -11,6 +11,7 @@ import {
 import { bridge } from './bridge';
 import { type Appearance, applyTheme, COLOR_THEMES, type ColorTheme } from './look/theme';
 import { readStorage, writeStorage } from './storage';
+import { isWebMode } from './webMode';
 
 const MODE_KEY = 'brenvik-theme';
 const COLOR_KEY = 'brenvik-color-theme';
@@ -34,7 +35,8 @@ const systemDark = () => matchMedia('(prefers-color-scheme: dark)');
 /** The desktop process names it in the address: a new window's own reading can be wrong for a moment. */
 function firstSystemAppearance(): Appearance {
   const named = new URLSearchParams(location.search).get('theme');
-  if (named === 'dark' || named === 'light') return named;
+  // A browser may run on another computer, with colours of its own.
+  if (!isWebMode() && (named === 'dark' || named === 'light')) return named;
   return systemDark().matches ? 'dark' : 'light';
 }
 

@@ -11,7 +11,8 @@
   } catch {
     // Without storage the system decides.
   }
-  const named = new URLSearchParams(location.search).get('theme');
+  // A browser may run on another computer, with colours of its own.
+  const named = !globalThis.__brenvikWeb && new URLSearchParams(location.search).get('theme');
   const systemIsDark =
     named === 'dark' || (named !== 'light' && matchMedia('(prefers-color-scheme: dark)').matches);
   root.dataset.theme = mode === 'dark' || (mode !== 'light' && systemIsDark) ? 'dark' : 'light';

@@ -214,6 +214,8 @@ export interface Shell {
 /** In the page, before its own scripts, for the preload script only: the transport below the page bridge. */
 export interface PageShell {
   readonly platform: string;
+  /** False in a tab of an ordinary browser, which may run on another computer. */
+  readonly isDesktop: boolean;
   request(channel: string, args: readonly unknown[]): Promise<unknown>;
   send(channel: string, args: readonly unknown[]): void;
   /** Blocks the page; throws when no answer comes. */

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
+import { useCompactLayout } from '../compactLayout';
 import { AppMenu } from '../menu/AppMenu';
 import { isMac } from '../shortcuts';
-import { isWebMode } from '../webMode';
 import { EndPlace, StartPlace } from './slots';
 import './TopBar.css';
 
@@ -13,12 +13,15 @@ interface TopBarProps {
 }
 
 /** Moves the window, and holds what concerns all of it. The screen below fills in `TopBarStart` and `TopBarEnd`. */
-export const TopBar = ({ children, plain }: TopBarProps) => (
-  <header className={plain ? 'topbar topbar-plain' : 'topbar'} data-drag="">
-    {!isMac() && !isWebMode() && <AppMenu />}
-    <StartPlace />
-    {children}
-    <span className="topbar-gap" />
-    <EndPlace />
-  </header>
-);
+export function TopBar({ children, plain }: TopBarProps) {
+  const isCompact = useCompactLayout();
+  return (
+    <header className={plain ? 'topbar topbar-plain' : 'topbar'} data-drag="">
+      {!isMac() && !isCompact && <AppMenu />}
+      <StartPlace />
+      {children}
+      <span className="topbar-gap" />
+      <EndPlace />
+    </header>
+  );
+}

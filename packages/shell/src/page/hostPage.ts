@@ -14,6 +14,7 @@ import type { PageServices, pageServices } from './services';
 export interface HostLink {
   readonly socketAddress: string;
   readonly platform: string;
+  readonly isDesktop: boolean;
   readonly findsPaths: boolean;
   /** Posts a message and waits for its answer, also while the page unloads. */
   readonly ask: (id: number, text: string) => string;
@@ -47,6 +48,7 @@ export const hostHtml = (
   script = '',
 ): string => `<!doctype html>
 <html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title>
+<meta name="viewport" content="width=device-width,initial-scale=1,interactive-widget=resizes-content">
 <link rel="manifest" href="/.well-known/manifest.webmanifest">
 <meta name="theme-color" content="${escapeHtml(theme)}">
 <style>html,body{margin:0;height:100%;overflow:hidden;background:${escapeHtml(background)}}
@@ -155,6 +157,7 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
     return {
       socketAddress: `${options.socketAddress}&line=page`,
       platform: options.platform,
+      isDesktop: options.isDesktop,
       findsPaths: options.findsPaths,
       ask,
       getZoom: () => Number(frame.style.zoom) || 1,

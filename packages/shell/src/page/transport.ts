@@ -12,7 +12,7 @@ export function openTransport(): PageShell | undefined {
     parent as unknown as { connectShell?: () => HostLink | undefined }
   ).connectShell?.();
   if (!host) return undefined;
-  const { ask, findsPaths, platform, getZoom, setZoom } = host;
+  const { ask, findsPaths, platform, isDesktop, getZoom, setZoom } = host;
 
   const { apply } = Reflect;
   const { parse, stringify } = JSON;
@@ -230,6 +230,7 @@ export function openTransport(): PageShell | undefined {
 
   return Object.freeze({
     platform,
+    isDesktop,
     request: (channel: string, args: readonly unknown[]) =>
       new Promise((resolve, reject) => {
         if (state === 'closed') throw new Error('The connection to Brenvik was lost.');
