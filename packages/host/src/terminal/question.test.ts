@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isOnlyReport, questionIn } from './question';
+import { isOnlyReport, questionIn, questionOfMenuIn } from './question';
 
 test.each<[lines: string[], question: string | undefined]>([
   [['installing…', 'Ok to proceed? (y) '], 'Ok to proceed? (y)'],
@@ -25,6 +25,18 @@ test.each<[lines: string[], question: string | undefined]>([
   [['> '], undefined],
   [[], undefined],
 ])('%j asks %j', (lines, question) => expect(questionIn(lines)).toBe(question));
+
+test.each<[lines: string[], question: string | undefined]>([
+  [
+    ['Make this edit to notes.md?', '❯ 1. Yes', '  2. No', 'Esc to cancel'],
+    'Make this edit to notes.md?',
+  ],
+  [['> Shall we water the beans?', '> Yes', '', 'notes.md'], undefined],
+  [['Did you mean this?', '❯ git status', 'On branch main'], undefined],
+  [['Why not?'], undefined],
+])('%j, on a screen that a program fills, asks %j', (lines, question) =>
+  expect(questionOfMenuIn(lines)).toBe(question),
+);
 
 test.each([
   ['\x1b[I', true],

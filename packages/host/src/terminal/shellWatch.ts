@@ -2,7 +2,7 @@ import type { HostCore } from '../hostCore';
 import { type FeedNews, recordFeedEvent } from '../recordFeedEvent';
 import { agentToolOf, taskOfTitle } from './agentTools';
 import { foregroundCommands, runsSomething, workingFolder } from './processes';
-import { isOnlyReport, questionIn } from './question';
+import { isOnlyReport, questionIn, questionOfMenuIn } from './question';
 import type { Screen } from './screen';
 import { type ShellSignal, ShellSignals } from './shellSignals';
 
@@ -178,8 +178,9 @@ export class ShellWatch {
     const lines = await this.screen.lastLines(LINES_OF_A_QUESTION);
     if (lastOutputAt !== this.lastOutputAt || running !== this.running) return;
     const tool = this.program();
-    // An editor's text may end in any question; an agent fills the screen and still means the user.
-    const question = tool || !this.screen.isFilled ? questionIn(lines) : undefined;
+    // A known agent fills the screen and still means the user.
+    const isUnknown = !tool && this.screen.isFilled;
+    const question = isUnknown ? questionOfMenuIn(lines) : questionIn(lines);
     if (question) this.setWaiting(question);
     else if (tool && printedMs >= REPLY_MS) {
       const preview = lines.join('\n').slice(-400);
