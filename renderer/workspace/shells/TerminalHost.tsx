@@ -29,6 +29,7 @@ export function TerminalHost({ actions, shells, visible, isCompact, busyHint }: 
         onClosePane={actions.closePane}
         onResize={actions.resize}
         onDrop={actions.drop}
+        onOpen={actions.markAlive}
         onExit={actions.forget}
         onRename={actions.rename}
         onCreate={() => actions.create()}

@@ -30,6 +30,7 @@ interface TerminalSurfaceProps
   visible: boolean;
   /** Without a dragged id it is a new shell; without a target it fell beside the panes, without a direction in the middle. */
   onDrop: (dragged?: string, target?: string, direction?: PaneDirection) => void;
+  onOpen: (id: string, isRunning: boolean) => void;
   onExit: (id: string) => void;
   onRename: (id: string, title: string) => void;
   onCreate: () => void;
@@ -75,6 +76,8 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
       : {},
   );
 
+  const onOpen = useEffectEvent(props.onOpen);
+  const open = useCallback((id: string, isRunning: boolean) => onOpen(id, isRunning), []);
   const onExit = useEffectEvent(props.onExit);
   const exit = useCallback((id: string) => onExit(id), []);
 
@@ -158,6 +161,7 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
           cwd={folder}
           active={visible && placed}
           focused={active}
+          onOpen={open}
           onExit={exit}
         />
       )}
@@ -185,15 +189,18 @@ interface ShellPaneProps {
   cwd: string;
   active: boolean;
   focused: boolean;
+  onOpen: (id: string, isRunning: boolean) => void;
   onExit: (id: string) => void;
 }
 
 /** Drawn anew only when something of its own changes, not with every step of a line that moves. */
-const ShellPane = memo(function ShellPane({ id, title, onExit, ...rest }: ShellPaneProps) {
+const ShellPane = memo(function ShellPane(props: ShellPaneProps) {
+  const { id, title, onOpen, onExit, ...rest } = props;
+  const open = useCallback((isRunning: boolean) => onOpen(id, isRunning), [id, onOpen]);
   const exit = useCallback(() => onExit(id), [id, onExit]);
   return (
     <PaneBoundary label={title}>
-      <LazyTerminalPane {...rest} id={id} title={title} keepAlive onExit={exit} />
+      <LazyTerminalPane {...rest} {...{ id, title }} keepAlive onOpen={open} onExit={exit} />
     </PaneBoundary>
   );
 });

@@ -73,6 +73,7 @@ export function useShellActions(projectPath: string, shells: Shells) {
           select(id);
         }
       },
+      markAlive: (id: string, isAlive: boolean) => latest.current.markAlive(id, isAlive),
       forget: (id: string) => latest.current.forget(id),
       rename: (id: string, text: string) => latest.current.rename(id, text),
     };

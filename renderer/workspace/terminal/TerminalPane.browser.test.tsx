@@ -106,17 +106,20 @@ test('a hundred drawings by the graphics card give every context back', () => {
   expect([...contexts].filter((context) => !context.isContextLost())).toEqual([]);
 });
 
-test('a shell that cannot start says why, and may be tried again', async () => {
+test('a shell that cannot start says why, and the keyboard tries again', async () => {
   const error = 'The folder "/garden" does not exist.';
+  const onOpen = vi.fn();
   host.answer('terminal.create', { success: false, error });
-  await render(pane());
+  await render(pane({ onOpen }));
   await expect.element(page.getByRole('alert')).toHaveTextContent(error);
+  await expect.element(page.getByRole('button', { name: 'Try again' })).toHaveFocus();
 
   host.answer('terminal.create', { success: true, cols: 80, rows: 24 });
-  await page.getByRole('button', { name: 'Try again' }).click();
-  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByLabelText('Terminal input')).toHaveFocus();
   print('$ ');
   await shows('$');
+  expect(onOpen.mock.calls).toEqual([[false], [true]]);
 });
 
 test('what a joined shell shows is read in its own size before the pane gives it another', async () => {

@@ -24,6 +24,8 @@ export interface TerminalPaneProps {
   readonly active: boolean;
   /** The shell goes on when the pane leaves; else it ends with it. */
   readonly keepAlive?: boolean;
+  /** The shell runs, or could not be started. */
+  readonly onOpen?: (isRunning: boolean) => void;
   readonly onExit?: (exitCode: number) => void;
   /** The chosen one of several panes. */
   readonly focused?: boolean;
@@ -36,6 +38,7 @@ export default function TerminalPane({
   cwd,
   active,
   keepAlive = false,
+  onOpen,
   onExit,
   focused = true,
   title = 'Terminal',
@@ -53,6 +56,10 @@ export default function TerminalPane({
 
   const currentTheme = useEffectEvent(() => terminalThemeFor(colorTheme, resolved));
   const currentTitle = useEffectEvent(() => title);
+  const tellOpen = useEffectEvent((shown: TerminalSessionHandle, error?: string) => {
+    setOpened({ session: shown, ...(error && { error }) });
+    onOpen?.(!error);
+  });
   const tellExit = useEffectEvent((exitCode: number) => onExit?.(exitCode));
   const leave = useEffectEvent(() => attachment.current?.leave(keepAlive));
 
@@ -66,7 +73,7 @@ export default function TerminalPane({
       theme: currentTheme(),
       title: () => currentTitle(),
       onExit: (exitCode) => tellExit(exitCode),
-      onOpen: (shown, error) => setOpened({ session: shown, ...(error && { error }) }),
+      onOpen: (shown, error) => tellOpen(shown, error),
     });
     attachment.current = attached;
     setSession(attached.session);
@@ -140,6 +147,12 @@ export default function TerminalPane({
   }
 
   const state = opened?.session === session ? opened : undefined;
+  const hasFailed = state?.error !== undefined;
+  useEffect(() => {
+    if (hasFailed && isChosen)
+      wrapper.current?.querySelector<HTMLElement>('.empty button')?.focus();
+  }, [hasFailed, isChosen]);
+
   return (
     <section
       ref={wrapper}
@@ -149,7 +162,8 @@ export default function TerminalPane({
       onKeyDown={pressKey}
       onContextMenu={openMenu}
     >
-      <div ref={container} className="terminal-pane-screen" />
+      {/* Behind a failure the emulator would keep the focus, and every key. */}
+      <div ref={container} className="terminal-pane-screen" inert={hasFailed} />
       {!state && <Loading>Starting a shell…</Loading>}
       {state?.error && <Failure onRetry={() => setAttempt(attempt + 1)}>{state.error}</Failure>}
       {session && isFinding && (

@@ -181,6 +181,8 @@ export function createTerminalSession(
   }
 
   function filterKey(event: KeyboardEvent): boolean {
+    // Nobody is left who would read it: Tab goes on to the next control.
+    if (session.ended) return false;
     if (event.type !== 'keydown') return !isAppChord(event);
     const isJump = event.metaKey && !event.altKey && !event.shiftKey && !event.ctrlKey;
     if (isJump && (event.key === 'ArrowUp' || event.key === 'ArrowDown')) {
@@ -270,6 +272,9 @@ export function createTerminalSession(
     terminal?.onSizeChanged?.(sizeChanged),
     terminal?.onRemoteKilled?.(endedElsewhere),
   ];
+  // It draws no cursor before its first focus, and panes beside the chosen one would have none. Leaving the alternate
+  // screen, in which it is not, shows it.
+  term.write('\x1b[?47l');
   term.onData(send);
   term.onBinary(send);
   term.attachCustomKeyEventHandler(filterKey);

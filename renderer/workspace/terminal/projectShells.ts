@@ -223,6 +223,7 @@ export function createProjectShells(projectPath: string) {
     },
     rename: (id: string, text: string) =>
       keep({ sessions: renameShell(store.snapshot().sessions, id, text) }),
+    markAlive,
     markBusy,
     reorder: (draggedId: string, targetId: string, before: boolean) =>
       keep({ sessions: reorderSessions(store.snapshot().sessions, draggedId, targetId, before) }),

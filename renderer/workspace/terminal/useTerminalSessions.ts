@@ -16,6 +16,6 @@ export function useTerminalSessions(projectPath: string, polling: boolean) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a command that has just begun is looked at soon
   useEffect(() => (polling ? shells.watchPrograms() : undefined), [shells, polling, busyIds]);
 
-  const { select, create, close, forget, rename, markBusy, reorder } = shells;
-  return { ...state, select, create, close, forget, rename, markBusy, reorder };
+  const { select, create, close, forget, rename, markAlive, markBusy, reorder } = shells;
+  return { ...state, select, create, close, forget, rename, markAlive, markBusy, reorder };
 }
