@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { brenvikStateDir } from '@brenvik/shared-types';
-import { storageError } from '../storageError';
+import { errorCodeOf, storageError } from '../storageError';
 import { PRIVATE_FOLDER, UNFINISHED_COPY } from '../writeFileWhole';
 
 /** The folder of everything that is stored for this user; each process of the system finds the same one. */
@@ -12,7 +12,6 @@ export const STATE_DIR = resolve(brenvikStateDir({ env: process.env, homeDir: ho
 export const uploadDir = (stateDir: string) => join(stateDir, 'uploads');
 
 const folders = (stateDir: string) => [
-  stateDir,
   join(stateDir, 'logs'),
   join(stateDir, 'clipboard-images'),
   uploadDir(stateDir),
@@ -29,11 +28,19 @@ export function removeUnfinishedCopies(stateDir: string): void {
   }
 }
 
+/** With "recursive" a disk that can only be read would fail as a missing folder. */
+function makeFolder(folder: string): void {
+  try {
+    mkdirSync(folder, { mode: PRIVATE_FOLDER });
+  } catch (error) {
+    if (errorCodeOf(error) !== 'EEXIST') throw error;
+  }
+}
+
 export function ensureDirectories(stateDir = STATE_DIR): void {
   try {
-    for (const folder of folders(stateDir)) {
-      mkdirSync(folder, { recursive: true, mode: PRIVATE_FOLDER });
-    }
+    mkdirSync(stateDir, { recursive: true, mode: PRIVATE_FOLDER });
+    for (const folder of folders(stateDir)) makeFolder(folder);
   } catch (error) {
     throw storageError(error, stateDir);
   }

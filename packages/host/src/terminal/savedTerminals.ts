@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf, type TerminalInfo, type TerminalSize } from '@brenvik/shared-types';
 import { PRIVATE_FILE, PRIVATE_FOLDER, writeFileWhole } from '../writeFileWhole';
@@ -35,12 +36,12 @@ export class SavedTerminals {
 
   constructor(stateDir: string) {
     this.folder = join(stateDir, 'terminals');
-    mkdirSync(this.folder, { recursive: true, mode: PRIVATE_FOLDER });
   }
 
   /** In the order in which they were opened. */
   load(): SavedTerminal[] {
-    const files = readdirSync(this.folder).filter((name) => name.endsWith('.json'));
+    const names = existsSync(this.folder) ? readdirSync(this.folder) : [];
+    const files = names.filter((name) => name.endsWith('.json'));
     return files
       .flatMap((name) => {
         try {
@@ -56,6 +57,7 @@ export class SavedTerminals {
 
   async save(saved: SavedTerminal): Promise<void> {
     try {
+      await mkdir(this.folder, { recursive: true, mode: PRIVATE_FOLDER });
       const path = this.pathOf(saved.info.id);
       await writeFileWhole(path, JSON.stringify(saved), PRIVATE_FILE);
     } catch (error) {

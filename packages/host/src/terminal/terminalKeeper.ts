@@ -26,6 +26,11 @@ export class TerminalKeeper {
 
   load = () => this.files.load();
 
+  /** At once: a service that is killed in the next moment leaves this one behind too. */
+  opened(session: Session): void {
+    void this.write(session);
+  }
+
   printed(session: Session): void {
     if (!this.changed.has(session)) this.changed.set(session, Date.now());
     if (!this.isLooking) void this.lookAfterChanges();

@@ -210,7 +210,9 @@ export class Terminals {
   ): Promise<TerminalCreateAnswer> {
     const started = await startShell(this.core, info.cwd, size);
     if (!started.success) return failure(started.error);
-    const { followers } = this.open(info, size, started.pty);
+    const session = this.open(info, size, started.pty);
+    this.keeper?.opened(session);
+    const { followers } = session;
     // Whoever is here now hears it from its first character.
     for (const client of this.core.clients.list()) followers.add(client.clientId);
     followers.add(clientId);
