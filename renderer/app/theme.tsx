@@ -30,13 +30,19 @@ function storedColorTheme(): ColorTheme {
   return isColorTheme(theme) ? theme : 'midnight';
 }
 
+const isReload = () =>
+  performance
+    .getEntriesByType('navigation')
+    .some((entry) => (entry as PerformanceNavigationTiming).type === 'reload');
 const systemDark = () => matchMedia('(prefers-color-scheme: dark)');
 
 /** The desktop process names it in the address: a new window's own reading can be wrong for a moment. */
 function firstSystemAppearance(): Appearance {
   const named = new URLSearchParams(location.search).get('theme');
-  // A browser may run on another computer, with colours of its own.
-  if (!isWebMode() && (named === 'dark' || named === 'light')) return named;
+  // A browser may run on another computer, with colours of its own; and the address of a page that is loaded again is
+  // as old as its window.
+  const isNews = !isWebMode() && !isReload();
+  if (isNews && (named === 'dark' || named === 'light')) return named;
   return systemDark().matches ? 'dark' : 'light';
 }
 

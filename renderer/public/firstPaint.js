@@ -11,8 +11,10 @@
   } catch {
     // Without storage the system decides.
   }
-  // A browser may run on another computer, with colours of its own.
-  const named = !globalThis.__brenvikWeb && new URLSearchParams(location.search).get('theme');
+  // As `theme.tsx` reads it: the address knows the colours only of a new window on this computer.
+  const isReload = performance.getEntriesByType('navigation')[0]?.type === 'reload';
+  const isNews = !isReload && !globalThis.__brenvikWeb;
+  const named = isNews && new URLSearchParams(location.search).get('theme');
   const systemIsDark =
     named === 'dark' || (named !== 'light' && matchMedia('(prefers-color-scheme: dark)').matches);
   root.dataset.theme = mode === 'dark' || (mode !== 'light' && systemIsDark) ? 'dark' : 'light';
