@@ -67,7 +67,11 @@ export class Session {
 
   resize(size: TerminalSize): void {
     this.size = size;
-    this.pty.resize(size.cols, size.rows);
+    try {
+      this.pty.resize(size.cols, size.rows);
+    } catch {
+      // Its shell has just ended; the event that says so is on its way.
+    }
     this.flow.flush();
     this.screen.resize(size);
   }

@@ -226,6 +226,17 @@ test('every accepted size is announced once and in order, a nonsense one never',
   await host.until('t', '20 60');
 });
 
+test('a size that meets the end of its shell is no failure', async () => {
+  const host = startTerminalHost();
+  await host.invoke('terminal:create', 't', newUser());
+  await host.until('t', 'mine> ');
+  await host.invoke('terminal:write', 't', 'exit\r');
+  while (host.payloads('terminal:exit:t').length === 0) {
+    await host.invoke('terminal:resize', 't', 90, 30);
+    await new Promise(setImmediate);
+  }
+});
+
 test('a question of a silent program is told until somebody answers', async () => {
   const home = newUser();
   const host = startTerminalHost();
