@@ -40,7 +40,7 @@ function knownPreferences(patch: Preferences): Preferences {
 }
 
 /** Every client hears of every change: another window's, the desktop process's, or one made by hand in the file. */
-export function startSettings({ router, events, stateDir }: HostCore): Stop {
+export function startSettings({ router, events, desktop, stateDir }: HostCore): Stop {
   let announced = JSON.stringify(loadSettings(stateDir));
 
   function announce() {
@@ -66,6 +66,10 @@ export function startSettings({ router, events, stateDir }: HostCore): Stop {
     router.register(IPC.settings.updatePreferences, (_, patch) =>
       change((settings) => ({ ...settings, ...knownPreferences(patch) })),
     ),
+    // Whoever chooses a sound for the notices wants to hear it.
+    router.register(IPC.chat.previewSound, async (_, sound) => {
+      await desktop.playSound(sound);
+    }),
   ]);
 }
 
