@@ -46,6 +46,17 @@ test('a dev server runs until it is ended with its children, and its address is 
   await expect(fetch(url.replace('localhost', '127.0.0.1'))).rejects.toThrow();
 });
 
+test('a project that is stopped while it still starts does not go on running', async () => {
+  const projectPath = temporaryFolder();
+  const host = startTestHost({ services: [startProjectRunner] });
+  const started = host.invoke('projectRunner:run', { projectPath, command: 'sleep 96' });
+  await host.invoke('projectRunner:kill', projectPath);
+  expect(await started).toEqual({ success: true });
+  await vi.waitFor(async () =>
+    expect(await host.invoke('projectRunner:status', projectPath)).toEqual({ running: false }),
+  );
+});
+
 test('the chosen command stays for its project, blanks are none', async () => {
   const host = startTestHost({ services: [startProjectRunner] });
   const set = (command: string | null) =>

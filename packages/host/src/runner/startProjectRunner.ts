@@ -12,8 +12,8 @@ const SHELL_PROBE_MS = 3000;
 const COMMANDS = 'runCommands';
 type Commands = Readonly<Record<string, string>>;
 
-/** One for each project folder; "starting" until its shell runs. */
-const runs = new Map<string, ProjectRun | 'starting'>();
+/** One for each project folder; a word until its shell runs, and by then it may already have been stopped. */
+const runs = new Map<string, ProjectRun | 'starting' | 'stopped'>();
 
 export interface RunningProject {
   readonly projectPath: string;
@@ -24,7 +24,7 @@ export interface RunningProject {
 /** The projects whose command runs now, the latest last, with the address at which each answers. */
 export function listRunningProjects(): RunningProject[] {
   return [...runs].flatMap(([projectPath, run]) => {
-    if (run === 'starting') return [];
+    if (typeof run === 'string') return [];
     return [{ projectPath, startedAt: run.startedAt, ...(run.url && { url: run.url }) }];
   });
 }
@@ -39,13 +39,16 @@ async function run(core: HostCore, projectPath: string, command: string): Promis
     runs.delete(key);
     return started;
   }
+  if (runs.get(key) === 'stopped') started.run.end();
   runs.set(key, started.run);
   return { success: true };
 }
 
 function end(projectPath: string): void {
-  const run = runs.get(resolve(projectPath));
-  if (run && run !== 'starting') run.end();
+  const key = resolve(projectPath);
+  const run = runs.get(key);
+  if (typeof run === 'string') runs.set(key, 'stopped');
+  else run?.end();
 }
 
 function setCommand(stateDir: string, projectPath: string, text: string | null) {
@@ -73,7 +76,7 @@ export function startProjectRunner(core: HostCore): Stop {
     }),
     router.register('projectRunner:status', (_, path) => {
       const run = runs.get(resolve(path));
-      if (!run || run === 'starting') return { running: run !== undefined };
+      if (!run || typeof run === 'string') return { running: run !== undefined };
       return { running: true, startedAt: run.startedAt, ...(run.url && { url: run.url }) };
     }),
     router.register('projectRunner:getConfig', (_, path) => ({
