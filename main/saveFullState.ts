@@ -1,6 +1,5 @@
 import {
   ensureDirectories,
-  loadGlobalState,
   saveProjectState,
   saveSettings,
   updateGlobalState,
@@ -24,12 +23,11 @@ export function saveFullState(state: Partial<FullState>, window: ShellWindow | u
     ensureDirectories();
     const { openProjects, settings } = state;
     const sent = GLOBAL_KEYS.filter((key) => state[key] !== undefined);
-    const windowBounds = window ? boundsRecord(window) : loadGlobalState()?.windowBounds;
     updateGlobalState((stored) => ({
       ...stored,
       ...Object.fromEntries(sent.map((key) => [key, state[key]])),
       ...(openProjects && { openProjectPaths: openProjects.map((open) => open.projectPath) }),
-      ...(windowBounds && { windowBounds }),
+      ...(window && window.state !== 'minimized' && { windowBounds: boundsRecord(window) }),
     }));
     const lastAccessed = Date.now();
     for (const project of openProjects ?? []) {
