@@ -189,7 +189,6 @@ describe.each(['chromium', 'browser'] as const)('the %s shell', (name) => {
         inner.onload = resolve;
       });
       if ('bridge' in (inner.contentWindow ?? {})) found.push('a bridge in a frame');
-      inner.remove();
       return found;
     });
     expect(caught).toEqual([]);
@@ -216,7 +215,7 @@ describe.each(['chromium', 'browser'] as const)('the %s shell', (name) => {
       ['state', 3_000_000],
       ['add', 20],
     ]);
-    expect(await page.evaluate(() => devicePixelRatio)).toBe(1.5);
+    await page.waitForFunction(() => devicePixelRatio === 1.5);
     await window.zoom(1);
   });
 
