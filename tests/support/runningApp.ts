@@ -14,12 +14,15 @@ const ENTRY = fileURLToPath(new URL('../../dist/main/index.js', import.meta.url)
 export interface Home {
   readonly folder: string;
   readonly env: NodeJS.ProcessEnv;
+  /** What was launched for this user. A test that fails leaves apps running; they end with the home. */
+  readonly launched: ChildProcess[];
   remove(): Promise<void>;
 }
 
 export async function temporaryHome(): Promise<Home> {
   const folder = await mkdtemp(join(tmpdir(), 'brenvik-home-'));
   const stateDir = join(folder, 'state');
+  const launched: ChildProcess[] = [];
   const config = join(folder, 'config');
   await mkdir(config);
   return {
@@ -33,7 +36,9 @@ export async function temporaryHome(): Promise<Home> {
       BRENVIK_STATE_DIR: stateDir,
       GIT_CONFIG_GLOBAL: join(folder, 'gitconfig'),
     },
+    launched,
     async remove() {
+      for (const app of launched) app.kill('SIGKILL');
       killService(stateDir);
       await rm(folder, { recursive: true, force: true, maxRetries: 10 });
     },
@@ -79,15 +84,30 @@ async function until<T>(what: string, look: () => Promise<T | undefined> | T | u
   }
 }
 
+const portFileOf = (home: Home) => join(home.env.XDG_CONFIG_HOME ?? '', 'brenvik/debug-port');
+
 export async function startApp(home: Home, ...args: string[]): Promise<RunningApp> {
-  const portFile = join(home.env.XDG_CONFIG_HOME ?? '', 'brenvik/debug-port');
-  rmSync(portFile, { force: true });
+  rmSync(portFileOf(home), { force: true });
+  return connectApp(home, launchApp(home, args));
+}
+
+/** Starts the program alone: it may hand its folder over to the app that runs, and end. */
+export function launchApp(home: Home, args: readonly string[], cwd = home.folder) {
   const options = ['--headless', '--remote-debugging-port=0', ...args];
   const child = spawn(process.execPath, [ENTRY, ...options], {
     env: home.env,
-    cwd: home.folder,
+    cwd,
     stdio: ['ignore', 'pipe', 'pipe'],
   });
+  home.launched.push(child);
+  return child;
+}
+
+export async function connectApp(
+  home: Home,
+  child: ReturnType<typeof launchApp>,
+): Promise<RunningApp> {
+  const portFile = portFileOf(home);
   let output = '';
   for (const stream of [child.stdout, child.stderr]) {
     stream.on('data', (data) => {
