@@ -7,14 +7,15 @@ import type { ControlConnection } from './controlChannel';
 interface Parts {
   readonly host: { dropIdle(): { readonly terminals: number; readonly agents: number } };
   readonly watchers: { list(): readonly unknown[]; stopEach(): void };
-  readonly isAppThere: () => boolean;
+  /** When an app last had a connection; now, while one has. */
+  readonly appSeenAt: () => number;
 }
 
 /** By then an app that only starts anew, for an update or a setting, is back and uses everything again. */
 const COME_BACK_MS = 5_000;
 
 /** What the app leaves behind when it quits, and nobody else uses, is dropped; the next start can tell the user. */
-export function createCleanup(stateDir: string, { host, watchers, isAppThere }: Parts) {
+export function createCleanup(stateDir: string, { host, watchers, appSeenAt }: Parts) {
   const file = join(stateDir, 'last-cleanup.json');
   const quitting = new WeakSet<ControlConnection>();
 
@@ -22,11 +23,15 @@ export function createCleanup(stateDir: string, { host, watchers, isAppThere }: 
   function whenGone(connection: ControlConnection): void {
     if (quitting.has(connection)) return;
     quitting.add(connection);
-    connection.onClosed(() => setTimeout(run, COME_BACK_MS).unref());
+    connection.onClosed(() => {
+      const leftAt = Date.now();
+      // One that came back and was killed since has not quit: its user will want everything.
+      const runUnlessBack = () => appSeenAt() <= leftAt && run();
+      setTimeout(runUnlessBack, COME_BACK_MS).unref();
+    });
   }
 
   function run(): void {
-    if (isAppThere()) return;
     const summary: CleanupSummary = {
       at: Date.now(),
       ...host.dropIdle(),

@@ -21,10 +21,14 @@ export interface ControlConnection {
 /** The desktop process's own line to the service: it asks, the service answers and tells what happened. */
 export function createControlChannel(tableFor: (connection: ControlConnection) => ControlTable) {
   const connections = new Set<WebSocket>();
+  let lastLeftAt = 0;
 
   function serve(socket: WebSocket): void {
     connections.add(socket);
-    socket.on('close', () => connections.delete(socket));
+    socket.on('close', () => {
+      connections.delete(socket);
+      lastLeftAt = Date.now();
+    });
     const table: Readonly<Record<string, (...args: readonly unknown[]) => unknown>> = tableFor({
       onClosed: (closed) => socket.once('close', closed),
     });
@@ -39,7 +43,7 @@ export function createControlChannel(tableFor: (connection: ControlConnection) =
     for (const socket of connections) send(socket, { type: 'event', channel, payload });
   }
 
-  return { serve, emit, isUsed: () => connections.size > 0 };
+  return { serve, emit, seenAt: () => (connections.size > 0 ? Date.now() : lastLeftAt) };
 }
 
 interface Call {

@@ -38,7 +38,7 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
   const cleanup = createCleanup(stateDir, {
     host,
     watchers,
-    isAppThere: () => control.isUsed(),
+    appSeenAt: () => control.seenAt(),
   });
 
   const tableFor = (connection: ControlConnection): ControlTable => ({
