@@ -57,6 +57,9 @@ test('a restart moves the service to the new version and keeps its terminals', a
   expect(manager.staleDaemon()).toBeNull();
   const later = await WireClient.window(address());
   expect(await later.ask('terminal:list')).toMatchObject({ result: [{ id: 'tab' }] });
+
+  await manager.stopIfRunning();
+  expect(await upgrade.restartKeepingTerminals()).toEqual({ success: true });
 });
 
 const minute = 60_000;

@@ -7,7 +7,7 @@ import { type HostClient, hostClient } from './hostClient';
 
 interface UpgradeParts {
   readonly client: Pick<HostClient, 'isConnected' | 'invoke' | 'once'>;
-  readonly manager: Pick<DaemonManager, 'staleDaemon' | 'work' | 'restart'>;
+  readonly manager: Pick<DaemonManager, 'staleDaemon' | 'work' | 'restart' | 'isRunning'>;
   readonly hostRunsInBackground: () => boolean;
   readonly appVersion: string;
 }
@@ -56,8 +56,11 @@ export function createDaemonUpgrade({
     if (isRestarting) return failure('The background service is already restarting.');
     isRestarting = true;
     try {
-      // A host in this process has its terminals here, where the restart does not reach them.
-      if (hostIsThere()) await client.invoke('desktopHost.prepareRestart');
+      // A host in this process has its terminals here, where the restart does not reach them. A service that was
+      // stopped has written its own down.
+      if (hostIsThere() && (await manager.isRunning())) {
+        await client.invoke('desktopHost.prepareRestart');
+      }
       const isBack = cameBack();
       await manager.restart();
       return (await isBack)
