@@ -4,10 +4,9 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { failure, messageOf, type Result } from '@brenvik/shared-types';
+import { appleScriptText, shellWord } from './quoted';
 
 export const CLI_INSTALL_PATH = '/usr/local/bin/brenvik';
-
-const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`;
 
 const FIND_MAC_APP = `app=""
 for candidate in "/Applications/Brenvik.app/Contents/MacOS/Brenvik" "$HOME/Applications/Brenvik.app/Contents/MacOS/Brenvik"; do
@@ -23,7 +22,7 @@ fi`;
  * `command` is how this application is started where it is no macOS bundle.
  */
 export function cliScript(platform: string, command: readonly string[]): string {
-  const find = platform === 'darwin' ? FIND_MAC_APP : `app=(${command.map(quoted).join(' ')})`;
+  const find = platform === 'darwin' ? FIND_MAC_APP : `app=(${command.map(shellWord).join(' ')})`;
   return `#!/usr/bin/env bash
 set -euo pipefail
 argument="\${1:-.}"
@@ -54,7 +53,8 @@ export async function installCli(): Promise<Result> {
   } catch (error) {
     const refused = (error as NodeJS.ErrnoException).code === 'EACCES';
     if (!refused || process.platform !== 'darwin') return failure(messageOf(error));
-    return installAsAdministrator(staged);
+    // The staged copy is removed at the end of this function.
+    return await installAsAdministrator(staged);
   } finally {
     await rm(staging, { recursive: true, force: true });
   }
@@ -62,10 +62,9 @@ export async function installCli(): Promise<Result> {
 
 /** One expression for the system's script runner: the path is quoted for the shell and then for the script. */
 export function administratorExpression(staged: string): string {
-  const target = quoted(CLI_INSTALL_PATH);
-  const command = `mkdir -p /usr/local/bin && cp ${quoted(staged)} ${target} && chmod 755 ${target}`;
-  const text = command.replaceAll('\\', '\\\\').replaceAll('"', '\\"');
-  return `do shell script "${text}" with administrator privileges`;
+  const target = shellWord(CLI_INSTALL_PATH);
+  const command = `mkdir -p /usr/local/bin && cp ${shellWord(staged)} ${target} && chmod 755 ${target}`;
+  return `do shell script ${appleScriptText(command)} with administrator privileges`;
 }
 
 async function installAsAdministrator(staged: string): Promise<Result> {

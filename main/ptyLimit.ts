@@ -4,6 +4,7 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { failure, type Result } from '@brenvik/shared-types';
 import { currentShell } from './currentShell';
+import { appleScriptText, shellWord } from './quoted';
 
 const TARGET_PTMX_MAX = 999;
 const PLIST = '/Library/LaunchDaemons/com.brenvik.ptmx.plist';
@@ -74,22 +75,19 @@ async function getCurrentPtmxMax(tools: PtyLimitTools): Promise<number | undefin
   return code === 0 && Number.isFinite(value) ? value : undefined;
 }
 
-const quoted = (text: string) => `'${text.replaceAll("'", `'\\''`)}'`;
-const scriptText = (text: string) => `"${text.replaceAll('\\', '\\\\').replaceAll('"', '\\"')}"`;
-
 /** The privileged command writes the fixed text itself, so no file that someone could swap is copied as root. */
 export function raiseScript(plist: string): string {
   const command = [
-    `/usr/bin/printf %s ${quoted(PLIST_TEXT)} > ${quoted(plist)}`,
-    `/usr/sbin/chown root:wheel ${quoted(plist)}`,
-    `/bin/chmod 644 ${quoted(plist)}`,
-    `{ /bin/launchctl unload ${quoted(plist)} 2>/dev/null || true; }`,
-    `/bin/launchctl load -w ${quoted(plist)}`,
+    `/usr/bin/printf %s ${shellWord(PLIST_TEXT)} > ${shellWord(plist)}`,
+    `/usr/sbin/chown root:wheel ${shellWord(plist)}`,
+    `/bin/chmod 644 ${shellWord(plist)}`,
+    `{ /bin/launchctl unload ${shellWord(plist)} 2>/dev/null || true; }`,
+    `/bin/launchctl load -w ${shellWord(plist)}`,
     `/usr/sbin/sysctl -w kern.tty.ptmx_max=${TARGET_PTMX_MAX}`,
   ].join(' && ');
   const prompt =
     'Brenvik would like to raise the macOS terminal (PTY) limit so you can open as many terminals as you need across projects.';
-  return `do shell script ${scriptText(command)} with administrator privileges with prompt ${scriptText(prompt)}`;
+  return `do shell script ${appleScriptText(command)} with administrator privileges with prompt ${appleScriptText(prompt)}`;
 }
 
 async function applyRaise(tools: PtyLimitTools): Promise<Result & { cancelled?: boolean }> {
