@@ -35,4 +35,10 @@ test('a file opens as what it is, not as what a link calls it', async () => {
     { error: 'Not found' },
     { error: 'Not found' },
   ]);
+
+  const linked = `${home}-link`;
+  await symlink(home, linked);
+  expect(await openableFile(join(linked, 'plan.md'), linked)).toMatchObject({
+    path: file('plan.md'),
+  });
 });

@@ -22,8 +22,9 @@ export async function openableFile(
   home = homedir(),
 ): Promise<Result<{ path: string }>> {
   const asked = safeShellPath(path, home);
-  const real = await realpath(asked)
-    .then((target) => safeShellPath(target, home))
+  // The home folder itself may be a link, as on machines that keep it on another disk.
+  const real = await Promise.all([realpath(asked), realpath(home)])
+    .then(([target, realHome]) => safeShellPath(target, realHome))
     .catch(() => undefined);
   if (real === undefined) return failure('Not found');
   if (extname(real).toLowerCase() !== extname(asked).toLowerCase()) {
