@@ -1,7 +1,18 @@
+import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
+import type { Launch } from '@brenvik/shell/contract';
+
 /** The folder or file on a command line: the first argument that is no option. */
 export function extractCliPath(argv: readonly string[], isPackaged: boolean): string | null {
   const args = argv.slice(isPackaged ? 1 : 2);
   return args.find((argument) => !argument.startsWith('-') && argument.trim() !== '') ?? null;
+}
+
+/** What a launch asks to open: nothing when it is not there. A relative path means the folder where it was typed. */
+export function pathToOpen({ argv, cwd }: Launch, isPackaged: boolean): string | null {
+  const typed = extractCliPath(argv, isPackaged);
+  const path = typed && resolve(cwd, typed);
+  return path && existsSync(path) ? path : null;
 }
 
 /** The value of "--name=value", "" for a bare "--name". */

@@ -1,11 +1,11 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startShell, takeInstanceLock } from '@brenvik/shell';
-import { optionValue } from './commandLine';
+import { extractCliPath, optionValue, pathToOpen } from './commandLine';
 import './endSignals';
 import { appName, readOverrides, repairSearchPath, rootDir, userDataDir } from './environment';
 import { pageCalls } from './pageChannels';
-import { isDev } from './version';
+import { isDev, isPackaged } from './version';
 
 // The browser that draws the windows takes longest to come up, so it starts before everything else is loaded.
 readOverrides();
@@ -14,6 +14,8 @@ const dataDir = userDataDir();
 mkdirSync(dataDir, { recursive: true, mode: 0o700 });
 
 const launch = { argv: process.argv, cwd: process.cwd() };
+const typed = extractCliPath(launch.argv, isPackaged());
+if (typed && !pathToOpen(launch, isPackaged())) console.error(`There is no “${typed}” to open.`);
 const lock = await takeInstanceLock(dataDir, launch);
 if (!lock) {
   console.log('Brenvik runs already; it takes over from here.');

@@ -1,4 +1,3 @@
-import { resolve } from 'node:path';
 import {
   daemonPreferred,
   ensureDirectories,
@@ -20,7 +19,7 @@ import { registerRemoteRequests } from './channels/remoteRequests';
 import { registerShellChannels } from './channels/shell';
 import { registerStateChannels } from './channels/state';
 import { registerWindowChannels } from './channels/windows';
-import { extractCliPath } from './commandLine';
+import { pathToOpen } from './commandLine';
 import { setCurrentShell } from './currentShell';
 import { registerDaemonAdminHandlers } from './daemon/daemonAdmin';
 import { connectToBackgroundHost } from './daemon/hostLink';
@@ -157,11 +156,7 @@ function watchPage(window: ShellWindow): void {
   });
 }
 
-/** A relative path means the folder in which the user typed it. */
-function pathOf({ argv, cwd }: Launch): string | null {
-  const path = extractCliPath(argv, isPackaged());
-  return path && resolve(cwd, path);
-}
+const pathOf = (launch: Launch) => pathToOpen(launch, isPackaged());
 
 async function openLaunch(launch: Launch): Promise<void> {
   const path = pathOf(launch);

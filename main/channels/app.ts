@@ -4,9 +4,9 @@ import type { ShellWindow } from '@brenvik/shell/contract';
 import { daemonManager } from '../daemon/daemonManager';
 import { hostHandle } from '../host';
 import { CLI_INSTALL_PATH, installCli } from '../installCli';
+import { openInWindow, projectOf } from '../launchPath';
 import { relaunch } from '../quit';
 import { appVersion, isPackaged } from '../version';
-import { sendToPage } from '../windowManager';
 import { takeEmptyFlag, takeInitialProject } from '../windows';
 
 /** Paths that the app was started with, in the order of the starts, until a page asks. */
@@ -16,7 +16,7 @@ const listening = new WeakSet<ShellWindow>();
 
 /** A page that still loads, or waits for the sign-in, hears of the path when it asks. */
 export function openPath(path: string, window?: ShellWindow): void {
-  if (window && listening.has(window)) sendToPage(window, 'app:openPath', path);
+  if (window && listening.has(window)) openInWindow(window, path);
   else heldPaths.push(path);
 }
 
@@ -27,7 +27,11 @@ function takePaths(window: ShellWindow | undefined): string | null {
     listening.add(window);
     for (const path of others) openPath(path, window);
   }
-  return first;
+  if (!first) return null;
+  const project = projectOf(first);
+  // The page begins with the project; the file follows.
+  if (window && project !== first) openInWindow(window, first);
+  return project;
 }
 
 export function registerAppChannels(): void {

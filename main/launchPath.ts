@@ -1,0 +1,22 @@
+import { statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { loadGlobalState } from '@brenvik/host';
+import type { ShellWindow } from '@brenvik/shell/contract';
+import { sendToPage } from './windowManager';
+
+/** A folder is a project. A file belongs to the innermost saved project around it, or else to its own folder. */
+export function projectOf(path: string): string {
+  if (!statSync(path, { throwIfNoEntry: false })?.isFile()) return path;
+  const around = (loadGlobalState()?.savedProjects ?? [])
+    .map((saved) => saved.path)
+    .filter((saved) => path.startsWith(join(saved, '/')))
+    .sort((one, other) => other.length - one.length);
+  return around[0] ?? dirname(path);
+}
+
+/** Shows what somebody named on the command line. */
+export function openInWindow(window: ShellWindow, path: string): void {
+  const project = projectOf(path);
+  if (project === path) sendToPage(window, 'app:openPath', path);
+  else sendToPage(window, 'remote:openFileRequested', project, path);
+}
