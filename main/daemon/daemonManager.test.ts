@@ -110,13 +110,16 @@ test('a stranger on the port gets no token, and a stranger with the old process 
 });
 
 const node = '/usr/bin/node';
+const entry = '/app/agent-server/dist/index.js';
 const exe = 'C:\\Apps\\Brenvik\\Brenvik.exe';
 test.each([
   ['linux', node, `${node} /opt/x/agent-server/dist/index.js`, true],
   ['linux', node, `${node} /opt/x/agent-server/dist/index.js --flag`, true],
   ['linux', node, `${node} /opt/x/agent-server/dist/index.jsx`, false],
   ['linux', node, `${node} /opt/x/other/dist/index.js`, false],
-  ['linux', node, '/usr/bin/vim /opt/x/agent-server/dist/index.js', false],
+  ['linux', node, `/opt/node-22/bin/node ${entry}`, true],
+  ['linux', node, '/opt/node-22/bin/node /opt/x/agent-server/dist/index.js', false],
+  ['linux', node, `/usr/bin/vim ${entry}`, false],
   [
     'darwin',
     node,
@@ -129,5 +132,5 @@ test.each([
 ] as const)(
   'on %s the app of %s takes "%s" for its service: %s',
   (platform, execPath, line, isOurs) =>
-    expect(runsOurService(line, { platform, execPath })).toBe(isOurs),
+    expect(runsOurService(line, { platform, execPath, entry })).toBe(isOurs),
 );

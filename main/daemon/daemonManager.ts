@@ -55,7 +55,7 @@ export function createDaemonManager(options: DaemonOptions) {
   // A listener that is not ours could send us on to another place.
   const askHealth = () =>
     fetch(`${getBaseUrl()}/health`, { redirect: 'error', signal: AbortSignal.timeout(ANSWER_MS) });
-  const isOurs = (pid: number) => isOurDaemon(pid, { platform, env, execPath, run });
+  const isOurs = (pid: number) => isOurDaemon(pid, { platform, env, execPath, entry, run });
 
   /** This state directory's own service, if it answers: what answers must be the process of our pid file. */
   async function health(): Promise<DaemonHealth | null> {

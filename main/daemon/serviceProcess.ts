@@ -1,10 +1,13 @@
 import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
 import { type RunTool, windowsTool } from './runTool';
 
 export interface ProcessCheck {
   readonly platform: NodeJS.Platform;
   readonly env: NodeJS.ProcessEnv;
   readonly execPath: string;
+  /** The script of the service that this application brings. */
+  readonly entry: string;
   readonly run: RunTool;
 }
 
@@ -14,15 +17,20 @@ export interface ProcessCheck {
  */
 export function runsOurService(
   commandLine: string,
-  { platform, execPath }: Pick<ProcessCheck, 'platform' | 'execPath'>,
+  { platform, execPath, entry }: Pick<ProcessCheck, 'platform' | 'execPath' | 'entry'>,
 ): boolean {
   if (platform === 'win32') {
     const text = commandLine.replace(/^"/, '').toLowerCase();
     const runner = execPath.replaceAll('/', '\\').toLowerCase();
     return text.startsWith(runner) && /[\\/]agent-server[\\/]dist[\\/]index\.js"?(\s|$)/.test(text);
   }
+  const [program = ''] = commandLine.split(' ');
+  // Another Node than ours may run it: people change theirs while the service goes on.
+  const isOurScript = basename(program) === basename(execPath) && commandLine.includes(` ${entry}`);
   const isOurs =
-    commandLine.startsWith(`${execPath} `) || /\/Brenvik( Helper)?(\.app)?\//.test(commandLine);
+    isOurScript ||
+    commandLine.startsWith(`${execPath} `) ||
+    /\/Brenvik( Helper)?(\.app)?\//.test(commandLine);
   return isOurs && /\/agent-server\/dist\/index\.js(\s|$)/.test(commandLine);
 }
 
