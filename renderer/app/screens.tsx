@@ -1,7 +1,9 @@
 import type { OpenProjectTab, SavedProject } from '@brenvik/shared-types';
-import { type ComponentType, lazy } from 'react';
+import type { ComponentType } from 'react';
 import { Button } from './controls/Button';
 import { Empty } from './controls/Empty';
+import { Loading } from './controls/Loading';
+import { loadOnUse } from './loadOnUse';
 
 /** Those of the screens that are there. */
 const files: Readonly<Record<string, () => Promise<unknown>>> = import.meta.glob([
@@ -26,12 +28,13 @@ const Missing = ({ text, onClose, onDismiss }: MissingProps) => {
 function screen<Props extends object>(path: string, missing: string) {
   const name = /([^/]+)\.tsx$/.exec(path)?.[1] ?? '';
   const load = files[`../${path}`];
-  return lazy(async () => {
-    const module = (await load?.()) as Record<string, ComponentType<Props>> | undefined;
-    return {
-      default: module?.[name] ?? ((props: Props) => <Missing {...props} text={missing} />),
-    };
-  });
+  return loadOnUse<Props>(
+    async () => {
+      const module = (await load?.()) as Record<string, ComponentType<Props>> | undefined;
+      return module?.[name] ?? ((props) => <Missing {...props} text={missing} />);
+    },
+    <Loading>Loading…</Loading>,
+  );
 }
 
 export interface ProjectWorkspaceProps {

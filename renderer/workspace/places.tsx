@@ -1,6 +1,7 @@
-import { type ComponentType, lazy, type ReactNode, Suspense } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { Empty } from '../app/controls/Empty';
 import { Loading } from '../app/controls/Loading';
+import { loadOnUse } from '../app/loadOnUse';
 
 /** What other features put into the workspace, each in a file of its name. */
 const files = import.meta.glob<Record<string, unknown>>([
@@ -27,10 +28,5 @@ export function place<Props extends object>(
 ): ComponentType<Props> {
   const load = loaderOf(name);
   if (!load) return () => missing && <Empty>{missing}</Empty>;
-  const Loaded = lazy(async () => ({ default: (await load())[name] as ComponentType<Props> }));
-  return (props) => (
-    <Suspense fallback={waiting}>
-      <Loaded {...props} />
-    </Suspense>
-  );
+  return loadOnUse(async () => (await load())[name] as ComponentType<Props>, waiting);
 }

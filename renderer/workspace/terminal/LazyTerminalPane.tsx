@@ -1,12 +1,9 @@
-import { lazy, Suspense } from 'react';
 import { Loading } from '../../app/controls/Loading';
+import { loadOnUse } from '../../app/loadOnUse';
 import type { TerminalPaneProps } from './TerminalPane';
 
-const Pane = lazy(() => import('./terminalModule'));
-
 /** The pane for whoever shows terminals. The emulator is loaded with the first one. */
-export const LazyTerminalPane = (props: TerminalPaneProps) => (
-  <Suspense fallback={<Loading>Starting a shell…</Loading>}>
-    <Pane {...props} />
-  </Suspense>
+export const LazyTerminalPane = loadOnUse<TerminalPaneProps>(
+  async () => (await import('./terminalModule')).default,
+  <Loading>Starting a shell…</Loading>,
 );
