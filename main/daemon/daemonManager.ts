@@ -50,6 +50,7 @@ export function createDaemonManager(options: DaemonOptions) {
   let stale: DaemonStale | null = null;
   let isStopWanted = false;
   let managed: { at: number; answer: boolean } | null = null;
+  let starting: Promise<boolean> | undefined;
 
   const getBaseUrl = () => `http://127.0.0.1:${getPort()}`;
   // A listener that is not ours could send us on to another place.
@@ -116,8 +117,15 @@ export function createDaemonManager(options: DaemonOptions) {
     return terminals + agents + hqBusy + hostTurns === 0;
   }
 
-  /** False: none runs, and none is on its way. */
-  async function start(): Promise<boolean> {
+  /** False: none runs, and none is on its way. Of two services started at once the late one could outlive the first. */
+  function start(): Promise<boolean> {
+    starting ??= startOne().finally(() => {
+      starting = undefined;
+    });
+    return starting;
+  }
+
+  async function startOne(): Promise<boolean> {
     isStopWanted = false;
     const running = await health();
     if (running) {
