@@ -7,7 +7,7 @@ import type { ControlConnection } from './controlChannel';
 interface Parts {
   readonly host: { dropIdle(): { readonly terminals: number; readonly agents: number } };
   readonly watchers: { list(): readonly unknown[]; stopEach(): void };
-  /** When an app last had a connection; now, while one has. */
+  /** When an app last connected; now, while one is there. */
   readonly appSeenAt: () => number;
 }
 

@@ -21,14 +21,12 @@ export interface ControlConnection {
 /** The desktop process's own line to the service: it asks, the service answers and tells what happened. */
 export function createControlChannel(tableFor: (connection: ControlConnection) => ControlTable) {
   const connections = new Set<WebSocket>();
-  let lastLeftAt = 0;
+  let lastCameAt = 0;
 
   function serve(socket: WebSocket): void {
     connections.add(socket);
-    socket.on('close', () => {
-      connections.delete(socket);
-      lastLeftAt = Date.now();
-    });
+    lastCameAt = Date.now();
+    socket.on('close', () => connections.delete(socket));
     const table: Readonly<Record<string, (...args: readonly unknown[]) => unknown>> = tableFor({
       onClosed: (closed) => socket.once('close', closed),
     });
@@ -43,7 +41,7 @@ export function createControlChannel(tableFor: (connection: ControlConnection) =
     for (const socket of connections) send(socket, { type: 'event', channel, payload });
   }
 
-  return { serve, emit, seenAt: () => (connections.size > 0 ? Date.now() : lastLeftAt) };
+  return { serve, emit, seenAt: () => (connections.size > 0 ? Date.now() : lastCameAt) };
 }
 
 interface Call {
