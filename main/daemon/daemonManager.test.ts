@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import {
   removeHome,
   serviceEntry,
@@ -17,7 +17,8 @@ import { runsOurService } from './serviceProcess';
 
 /** A manager as the app of that version has it, with the system's own means to start and look at processes. */
 function managerFor(home: string, appVersion: string, entry = serviceEntry) {
-  const env = serviceEnv(home);
+  // As a developer may type it; the service starts in another folder.
+  const env = { ...serviceEnv(home), BRENVIK_STATE_DIR: relative('', join(home, 'state')) };
   const manager = createDaemonManager({
     platform: process.platform,
     env,

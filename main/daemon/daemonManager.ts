@@ -210,7 +210,7 @@ export function createDaemonManager(options: DaemonOptions) {
 
   const launchConfig = (): LaunchConfig => ({
     runnerPath: execPath,
-    runnerEnv: nodeRunEnv(options.appVersion, env),
+    runnerEnv: nodeRunEnv(options),
     serverEntry: entry,
     workingDir: dirname(entry),
   });
@@ -282,11 +282,16 @@ export function createDaemonManager(options: DaemonOptions) {
 export type DaemonManager = ReturnType<typeof createDaemonManager>;
 
 /** Started by the system, the service has a near-empty environment: without these it would look for another state. */
-function nodeRunEnv(version: string, env: NodeJS.ProcessEnv): Record<string, string> {
-  const names = ['BRENVIK_HOME', 'BRENVIK_STATE_DIR'];
-  if (env.BRENVIK_DEV === '1') names.push('BRENVIK_DEV', 'BRENVIK_PROFILE');
+function nodeRunEnv({ appVersion: version, env, stateDir }: DaemonOptions): Record<string, string> {
+  const names = env.BRENVIK_DEV === '1' ? ['BRENVIK_DEV', 'BRENVIK_PROFILE'] : [];
   const passed = names.flatMap((name) => (env[name] ? [[name, env[name]] as const] : []));
-  return { BRENVIK_APP_VERSION: version, ...Object.fromEntries(passed) };
+  // Whole, because the service works in another folder than the app.
+  const isChosen = env.BRENVIK_STATE_DIR || env.BRENVIK_HOME;
+  return {
+    BRENVIK_APP_VERSION: version,
+    ...Object.fromEntries(passed),
+    ...(isChosen && { BRENVIK_STATE_DIR: stateDir }),
+  };
 }
 
 /** One that gave way to another is no failure: that one will answer. */
