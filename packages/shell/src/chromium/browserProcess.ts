@@ -31,10 +31,10 @@ function isRunning(pid: number): boolean {
 }
 
 /** The browser marks its profile with a link that names the computer and the process. */
-function profileOwner(dataDir: string): { host: string; pid: number } | undefined {
+function profileOwner(profile: string): { host: string; pid: number } | undefined {
   try {
     const [, host = '', pid] =
-      /^(.*)-(\d+)$/.exec(readlinkSync(join(dataDir, 'SingletonLock'))) ?? [];
+      /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock'))) ?? [];
     return { host, pid: Number(pid) };
   } catch {
     return undefined;
@@ -52,13 +52,13 @@ async function commandOf(pid: number): Promise<string> {
 }
 
 /** A second browser on a profile would hand its windows to the first one and end. */
-async function waitForProfile(dataDir: string): Promise<void> {
+async function waitForProfile(profile: string): Promise<void> {
   for (const end = Date.now() + PROFILE_WAIT_MS; ; await pause(50)) {
-    const owner = profileOwner(dataDir);
+    const owner = profileOwner(profile);
     if (!owner) return;
     if (owner.host !== hostname()) {
       throw new Error(
-        `${dataDir} is in use on the computer ${owner.host}. If it is not, delete the file SingletonLock in it.`,
+        `${profile} is in use on the computer ${owner.host}. If it is not, delete the file SingletonLock in it.`,
       );
     }
     if (!isRunning(owner.pid)) return;
@@ -66,10 +66,10 @@ async function waitForProfile(dataDir: string): Promise<void> {
     const command = await commandOf(owner.pid);
     if (!command) return;
     // Only one app at a time has this folder, and that is ours: the app that started this browser is gone.
-    const marks = [`--user-data-dir=${dataDir}`, '--remote-debugging-pipe'];
+    const marks = [`--user-data-dir=${profile}`, '--remote-debugging-pipe'];
     if (!marks.every((mark) => command.includes(mark))) {
       throw new Error(
-        `${dataDir} is in use by another browser, process ${owner.pid}. End it first.`,
+        `${profile} is in use by another browser, process ${owner.pid}. End it first.`,
       );
     }
     if (isRunning(owner.pid)) process.kill(owner.pid, 'SIGKILL');
@@ -77,10 +77,10 @@ async function waitForProfile(dataDir: string): Promise<void> {
 }
 
 /** What a browser without room says itself helps nobody. */
-export function lackOfRoom(dataDir: string): string | undefined {
-  const { bavail, bsize } = statfsSync(dataDir);
+export function lackOfRoom(profile: string): string | undefined {
+  const { bavail, bsize } = statfsSync(profile);
   return bavail * bsize < NEEDED_BYTES
-    ? `The disk is full; the browser found no room in ${dataDir}.`
+    ? `The disk is full; the browser found no room in ${profile}.`
     : undefined;
 }
 
@@ -96,10 +96,10 @@ function reasonOf(result: string, errors: string): string {
 export async function startBrowser(
   program: string,
   args: readonly string[],
-  dataDir: string,
+  profile: string,
   env: NodeJS.ProcessEnv,
 ): Promise<BrowserProcess> {
-  await waitForProfile(dataDir);
+  await waitForProfile(profile);
   const child = spawn(program, args, {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     env,

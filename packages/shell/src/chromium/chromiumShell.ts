@@ -100,7 +100,7 @@ export async function startChromiumShell(
 ): Promise<Shell> {
   const program = findChromium();
   if (!program) throw new Error('No Chromium was found on this computer.');
-  mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
+  mkdirSync(join(options.dataDir, 'browser'), { recursive: true, mode: 0o700 });
   const shell = new ChromiumShell(options, secretHost(options.dataDir), roads);
   await shell.start(program);
   return shell;
@@ -152,6 +152,10 @@ class ChromiumShell implements Shell {
     );
   }
 
+  /** What the browser keeps stays apart from what the app keeps. */
+  get #profile(): string {
+    return join(this.#options.dataDir, 'browser');
+  }
   get #address(): string {
     return `http://${this.#host}`;
   }
@@ -168,7 +172,8 @@ class ChromiumShell implements Shell {
   }
 
   async start(program: string): Promise<void> {
-    const { dataDir, headless, remoteDebuggingPort, pages } = this.#options;
+    const { headless, remoteDebuggingPort, pages } = this.#options;
+    const profile = this.#profile;
     this.#server = await startPageServer({
       pages,
       isHost: (host) => host === this.#host,
@@ -192,7 +197,8 @@ class ChromiumShell implements Shell {
     const isRoot = process.getuid?.() === 0;
     const args = [
       ...FLAGS,
-      `--user-data-dir=${dataDir}`,
+      `--user-data-dir=${profile}`,
+      `--disk-cache-dir=${profile}`,
       `--host-resolver-rules=MAP *.localhost:80 127.0.0.1:${this.#server.port}`,
       ...(headless
         ? ['--headless=new', '--screen-info={1920x1080}']
@@ -203,15 +209,15 @@ class ChromiumShell implements Shell {
       // The browser refuses to run as root inside its own sandbox.
       ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
     ];
-    const env = { ...process.env, ...frameEnvironment(dataDir) };
-    const running = await startBrowser(program, args, dataDir, env);
+    const env = { ...process.env, ...frameEnvironment(profile) };
+    const running = await startBrowser(program, args, profile, env);
     this.#process = running;
     void running.ended.then((reason) => this.#ended(reason));
     try {
       await this.#prepare(running.pipe.browser, program, args);
     } catch (error) {
       // That the browser ended says more than the request that got no answer.
-      const reason = lackOfRoom(dataDir) ?? (await Promise.race([running.ended, pause(500)]));
+      const reason = lackOfRoom(profile) ?? (await Promise.race([running.ended, pause(500)]));
       this.#isQuitting = true;
       await running.stop();
       this.#server.close();
@@ -264,7 +270,11 @@ class ChromiumShell implements Shell {
     ]);
     this.#x11 = x11;
     if (remoteDebuggingPort !== undefined) {
-      this.#closeDebugPort = await openDebugPort(dataDir, remoteDebuggingPort);
+      this.#closeDebugPort = await openDebugPort(
+        this.#profile,
+        join(dataDir, 'debug-port'),
+        remoteDebuggingPort,
+      );
     } else this.#pings = setInterval(() => this.#findHanging(), PING_MS).unref();
     if (!headless) this.#stopWatching = watchAppearance((now) => this.#setAppearance(now));
   }
@@ -298,11 +308,10 @@ class ChromiumShell implements Shell {
   }
 
   #keepColors(colors: FrameColors): void {
-    const { headless, dataDir } = this.#options;
-    if (headless || colors.background === this.#savedBackground) return;
+    if (this.#options.headless || colors.background === this.#savedBackground) return;
     this.#savedBackground = colors.background;
     try {
-      saveFrameTheme(dataDir, colors);
+      saveFrameTheme(this.#profile, colors);
     } catch {
       // The next start begins in other colours; nothing else depends on them.
     }

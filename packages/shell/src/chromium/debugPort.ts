@@ -9,10 +9,10 @@ import type { Off } from '../contract';
 
 const START_WAIT_MS = 10_000;
 
-async function browserPort(dataDir: string): Promise<number> {
+async function browserPort(profile: string): Promise<number> {
   const end = Date.now() + START_WAIT_MS;
   while (Date.now() < end) {
-    const text = await readFile(join(dataDir, 'DevToolsActivePort'), 'utf8').catch(() => '');
+    const text = await readFile(join(profile, 'DevToolsActivePort'), 'utf8').catch(() => '');
     const port = Number(text.split('\n')[0]);
     if (port) return port;
     await new Promise((resolve) => setTimeout(resolve, 20));
@@ -23,9 +23,38 @@ async function browserPort(dataDir: string): Promise<number> {
 /** The browser calls our windows "app" when they were there before a client came; test tools look only for pages. */
 const asPages = (text: string) => text.replace(/"type":( ?)"app"/g, '"type":$1"page"');
 
-/** Opens a port for debuggers and test tools, and writes its number to the file `debug-port`. */
-export async function openDebugPort(dataDir: string, port: number): Promise<Off> {
-  const behind = await browserPort(dataDir);
+/**
+ * A test tool that hears of a request before it knows the frames of a page takes the asking frame for the whole page.
+ * Ours load their page in a frame just then, so their requests are told after the answer to "Page.getFrameTree".
+ */
+function keepFramesInOrder(send: (text: string) => void) {
+  const questions = new Map<string, number>();
+  let held: { session: string; text: string }[] = [];
+  return {
+    asked(text: string) {
+      if (!text.includes('"Page.getFrameTree"')) return;
+      const { id, sessionId = '' } = JSON.parse(text);
+      questions.set(sessionId, id);
+    },
+    answered(text: string) {
+      const message = questions.size > 0 ? JSON.parse(text) : {};
+      const { id, method = '', sessionId: session = '' } = message;
+      if (questions.has(session) && method.startsWith('Network.')) {
+        held.push({ session, text });
+        return;
+      }
+      send(text);
+      if (id === undefined || questions.get(session) !== id) return;
+      questions.delete(session);
+      for (const event of held) if (event.session === session) send(event.text);
+      held = held.filter((event) => event.session !== session);
+    },
+  };
+}
+
+/** Opens a port for debuggers and test tools, and writes its number to a file. */
+export async function openDebugPort(profile: string, file: string, port: number): Promise<Off> {
+  const behind = await browserPort(profile);
   // Web sites name themselves; tools do not.
   const isTool = (headers: { origin?: string; host?: string }) =>
     !headers.origin && /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/.test(headers.host ?? '');
@@ -56,21 +85,22 @@ export async function openDebugPort(dataDir: string, port: number): Promise<Off>
       maxPayload: 0,
     });
     const early: string[] = [];
+    const order = keepFramesInOrder((text) => client.send(text));
     client.on('message', (data) => {
+      order.asked(String(data));
       if (browser.readyState === 1) browser.send(String(data));
       else early.push(String(data));
     });
     browser.on('open', () => {
       for (const text of early.splice(0)) browser.send(text);
     });
-    browser.on('message', (data) => client.send(asPages(String(data))));
+    browser.on('message', (data) => order.answered(asPages(String(data))));
     client.on('close', () => browser.close()).on('error', () => browser.terminate());
     browser.on('close', () => client.close()).on('error', () => client.terminate());
   });
 
   server.listen(port, '127.0.0.1');
   await once(server, 'listening');
-  const file = join(dataDir, 'debug-port');
   writeFileSync(file, String((server.address() as AddressInfo).port));
   return () => {
     rmSync(file, { force: true });

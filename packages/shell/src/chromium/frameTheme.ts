@@ -5,8 +5,8 @@ import type { FrameColors } from '../contract';
 const NAME = 'brenvik';
 
 /** The browser's own data folder: installing the pages writes a menu entry, which has no place in the user's menu. */
-const dataHome = (dataDir: string) => join(dataDir, 'xdg');
-const themeFolder = (dataDir: string) => join(dataHome(dataDir), 'themes', NAME);
+const dataHome = (profile: string) => join(profile, 'xdg');
+const themeFolder = (profile: string) => join(dataHome(profile), 'themes', NAME);
 
 const isDark = (color: string) => {
   const [red = 0, green = 0, blue = 0] =
@@ -18,7 +18,7 @@ const isDark = (color: string) => {
  * A window shows the colours of the desktop's theme until its page has painted. So the browser gets a theme of its
  * own, in the colours that the app had last. The very first start keeps the desktop's.
  */
-export function saveFrameTheme(dataDir: string, { background }: FrameColors): void {
+export function saveFrameTheme(profile: string, { background }: FrameColors): void {
   if (!/^#[\da-f]{6}$/i.test(background)) return;
   const dark = isDark(background);
   const bases = {
@@ -26,7 +26,7 @@ export function saveFrameTheme(dataDir: string, { background }: FrameColors): vo
     'gtk-4.0': `Default/Default-${dark ? 'dark' : 'light'}.css`,
   };
   for (const [version, base] of Object.entries(bases)) {
-    const folder = join(themeFolder(dataDir), version);
+    const folder = join(themeFolder(profile), version);
     mkdirSync(folder, { recursive: true });
     writeFileSync(
       join(folder, 'gtk.css'),
@@ -38,7 +38,7 @@ window, .background, headerbar, .titlebar { background: ${background}; }
   }
 }
 
-export const frameEnvironment = (dataDir: string): NodeJS.ProcessEnv => ({
-  XDG_DATA_HOME: dataHome(dataDir),
-  ...(existsSync(themeFolder(dataDir)) && { GTK_THEME: NAME }),
+export const frameEnvironment = (profile: string): NodeJS.ProcessEnv => ({
+  XDG_DATA_HOME: dataHome(profile),
+  ...(existsSync(themeFolder(profile)) && { GTK_THEME: NAME }),
 });
