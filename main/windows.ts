@@ -5,6 +5,7 @@ import { currentShell } from './currentShell';
 import { logError } from './errorLog';
 import { chromeColors, effectiveAppearance } from './frameColors';
 import { closePuckWindow } from './standIns';
+import { isDev } from './version';
 import { getAllWindows, getTrackedWindows, trackWindow } from './windowManager';
 
 const DEFAULT_SIZE = { width: 1400, height: 900 };
@@ -73,6 +74,8 @@ export async function createWindow(): Promise<ShellWindow> {
   });
   watchWindow(window);
   trackWindow(window);
+  // A run that is driven from outside must not meet them.
+  if (isDev() && !process.env.BRENVIK_NO_DEVTOOLS) window.toggleTools().catch(() => {});
   return window;
 }
 
