@@ -1,5 +1,5 @@
 import type { Announcement } from '@brenvik/shared-types';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { bridge } from '../app/bridge';
 import { Button } from '../app/controls/Button';
 import { Notice } from '../app/controls/Notice';
@@ -11,6 +11,7 @@ import { useNotices } from './useNotices';
 export function NoticesBanner() {
   const notices = useNotices();
   const [dismissed, setDismissed] = useState(readDismissed);
+  const cameFrom = useRef<Element>(null);
   if (!notices) return null;
 
   const { updateRequired, minVersion, maintenance } = notices;
@@ -19,7 +20,13 @@ export function NoticesBanner() {
   );
   if (!updateRequired && !maintenance && announcements.length === 0) return null;
   return (
-    <section className="notices-banner" aria-label="Brenvik notices">
+    <section
+      className="notices-banner"
+      aria-label="Brenvik notices"
+      onFocus={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) cameFrom.current = relatedTarget;
+      }}
+    >
       {updateRequired && <RequiredUpdate minVersion={minVersion} />}
       {maintenance && (
         <Notice tone="warn">
@@ -31,7 +38,11 @@ export function NoticesBanner() {
         <AnnouncementNotice
           key={announcement.id}
           announcement={announcement}
-          onDismiss={() => setDismissed(dismiss(dismissed, announcement.id))}
+          onDismiss={() => {
+            setDismissed(dismiss(dismissed, announcement.id));
+            // The button goes with its notice; whoever pressed it goes on where they were.
+            if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus();
+          }}
         />
       ))}
     </section>
