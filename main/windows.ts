@@ -137,7 +137,8 @@ export function boundsRecord({ bounds, state }: ShellWindow) {
 }
 
 function persistWindowBounds(window: ShellWindow): void {
-  if (!window.isOpen || window.state === 'minimized') return;
+  // The next window has the size that this one goes back to.
+  if (!window.isOpen || ['minimized', 'fullscreen'].includes(window.state)) return;
   const windowBounds = boundsRecord(window);
   try {
     updateGlobalState((state) => ({ ...state, windowBounds }));
