@@ -390,11 +390,15 @@ class ChromiumShell implements Shell {
   open(options: WindowOptions): Promise<ChromiumWindow> {
     // One after the other: a new window is known on X11 only by not having been there before.
     const opened = this.#opening.then(() => this.#openNext(options));
-    this.#opening = opened.then(
+    const focused = [...this.windows].find(({ isFocused }) => isFocused);
+    this.#opening = opened
+      .then(async (window) => {
+        await this.#decorate(window);
+        // The browser gives each new window the focus; an orb only watches.
+        if (window.kind === 'orb') await focused?.focus();
+      })
       // Without these extras the window is there all the same.
-      (window) => this.#decorate(window).catch(() => undefined),
-      () => undefined,
-    );
+      .catch(() => undefined);
     return opened;
   }
 
@@ -435,9 +439,6 @@ class ChromiumShell implements Shell {
     });
     this.#windows.set(id, window);
     this.#byKey.set(key, window);
-    const focused = [...this.windows].find(({ isFocused }) => isFocused);
-    // The browser gives each new window the focus; an orb only watches.
-    if (options.kind === 'orb') window.on('focus', () => void focused?.focus().catch(() => {}));
     const attached = new Promise<[Session, string]>((resolve) => {
       this.#launching.set(id, (page, targetId) => resolve([page, targetId]));
     });

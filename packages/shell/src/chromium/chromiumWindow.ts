@@ -154,6 +154,7 @@ export class ChromiumWindow implements ShellWindow {
       await x11.setMinimum(systemId, size);
     }
     if (this.kind !== 'orb') return;
+    await x11.refuseFocus(systemId);
     await x11.keepAbove(systemId);
     const cut = () => void this.#cutOut(systemId, x11).catch(() => undefined);
     this.on('painted', cut);
@@ -261,7 +262,8 @@ export class ChromiumWindow implements ShellWindow {
         break;
       case '~focus':
       case '~blur':
-        this.setFocused(fact === '~focus');
+        // A click on an orb leaves the focus where it was, whatever the browser believes.
+        if (this.kind === 'window') this.setFocused(fact === '~focus');
         break;
       case '~placed':
         void this.#lookAtPlace();

@@ -93,6 +93,29 @@ export class X11 {
     this.#client.ChangeProperty(0, window, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, hints);
   }
 
+  /** Clicks reach the window, but the keys stay with the one that had them. */
+  async refuseFocus(window: number): Promise<void> {
+    const { WM_HINTS = 0 } = this.#client.atoms;
+    const hints = Buffer.alloc(36);
+    (await this.#property(window, WM_HINTS)).copy(hints);
+    const saysInput = 1;
+    hints.writeUInt32LE(hints.readUInt32LE(0) | saysInput, 0);
+    hints.writeUInt32LE(0, 4);
+    this.#client.ChangeProperty(0, window, WM_HINTS, WM_HINTS, 32, hints);
+    const protocols = await this.#atom('WM_PROTOCOLS');
+    const takeFocus = await this.#atom('WM_TAKE_FOCUS');
+    const kept = (await this.#numbers(window, 'WM_PROTOCOLS')).filter((one) => one !== takeFocus);
+    const { ATOM = 4 } = this.#client.atoms;
+    this.#client.ChangeProperty(
+      0,
+      window,
+      protocols,
+      ATOM,
+      32,
+      Buffer.from(Uint32Array.from(kept).buffer),
+    );
+  }
+
   /** Above all windows, on every workspace, and in no list of windows. */
   async keepAbove(window: number): Promise<void> {
     const state = await this.#atom('_NET_WM_STATE');
