@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { mustRun, root } from './run.mjs';
 
 /** Programs that the app calls, and the Debian packages that bring them. */
@@ -83,9 +83,16 @@ async function installPackages() {
 async function buildNativeModules() {
   if (readFileSync(stamp, 'utf8').includes('native')) return;
   console.error('Compiling native modules …');
+  // Node usually lies beside the headers of its own version; others would have to be fetched.
+  const nodedir = dirname(dirname(process.execPath));
+  const hasHeaders = existsSync(join(nodedir, 'include/node/node.h'));
   // The database compiles in half the time this way and runs as fast for our use.
   await mustRun('Compiling native modules', 'npm', ['rebuild', 'better-sqlite3', 'node-pty'], {
-    env: { CFLAGS: '-O1', CXXFLAGS: '-O1' },
+    env: {
+      CFLAGS: '-O1',
+      CXXFLAGS: '-O1',
+      ...(hasHeaders && { npm_config_nodedir: nodedir }),
+    },
   });
   writeFileSync(stamp, `${lockDigest()}\nnative\n`);
 }
