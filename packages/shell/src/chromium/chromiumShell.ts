@@ -28,9 +28,10 @@ import { ChromiumWindow } from './chromiumWindow';
 import { openDebugPort } from './debugPort';
 import { findChromium } from './findChromium';
 import { frameEnvironment, saveFrameTheme } from './frameTheme';
+import { watchForHanging } from './hangWatch';
 import type { Session } from './protocol';
 import { isolatedOrigin, ROADS, type Road, type RoadName, takeRoad } from './roads';
-import { SiteView } from './siteView';
+import { type SiteView, SiteViews, type TargetInfo } from './siteView';
 import { within } from './within';
 import { X11 } from './x11';
 
@@ -61,16 +62,6 @@ const FLAGS = [
 ];
 
 const OPEN_DEADLINE_MS = 20_000;
-const PING_MS = 5000;
-const HANGING_PINGS = 3;
-
-interface TargetInfo {
-  readonly targetId: string;
-  readonly type: string;
-  readonly url: string;
-  readonly title: string;
-  readonly parentId?: string;
-}
 
 interface ScreenInfo {
   readonly availLeft: number;
@@ -109,6 +100,7 @@ export async function startChromiumShell(
 class ChromiumShell implements Shell {
   readonly adapter = 'chromium';
   readonly system: WatchedSystem;
+  webViews: Iterable<SiteView> = [];
   readonly #options: ShellOptions;
   readonly #host: string;
   readonly #roads: readonly RoadName[];
@@ -116,8 +108,6 @@ class ChromiumShell implements Shell {
   readonly #windows = new Map<number, ChromiumWindow>();
   /** Each window's sockets name a key that only its own scripts know. */
   readonly #byKey = new Map<string, ChromiumWindow>();
-  /** Sites inside pages; one without a view is being attached. */
-  readonly #sites = new Map<string, SiteView | undefined>();
   readonly #launching = new Map<number, (page: Session, targetId: string) => void>();
   /** Per window: its scripts are in place; whoever opened it has it. */
   readonly #installed = new Map<number, Promise<void>>();
@@ -131,7 +121,7 @@ class ChromiumShell implements Shell {
   #savedBackground = '';
   #stopWatching: Off = () => {};
   #closeDebugPort: Off = () => {};
-  #pings: NodeJS.Timeout | undefined;
+  #stopPings: Off = () => {};
   #isQuitting = false;
   #opening: Promise<unknown> = Promise.resolve();
 
@@ -212,6 +202,7 @@ class ChromiumShell implements Shell {
     const env = { ...process.env, ...frameEnvironment(profile) };
     const running = await startBrowser(program, args, profile, env);
     this.#process = running;
+    this.webViews = new SiteViews(running.pipe, () => this.windows);
     void running.ended.then((reason) => this.#ended(reason));
     try {
       await this.#prepare(running.pipe.browser, program, args);
@@ -251,15 +242,8 @@ class ChromiumShell implements Shell {
       this.#attached(event.sessionId, event.targetInfo),
     );
     browser.on('Target.targetDestroyed', ({ targetId }: { targetId: string }) => {
-      this.#sites.delete(targetId);
       for (const window of this.windows) if (window.targetId === targetId) void window.ended();
     });
-    for (const event of ['Target.targetCreated', 'Target.targetInfoChanged']) {
-      browser.on(event, ({ targetInfo }: { targetInfo: TargetInfo }) => {
-        // It may be gone before it could be attached.
-        void this.#siteSeen(targetInfo).catch(() => undefined);
-      });
-    }
     const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
     const [x11] = await Promise.all([
       headless ? undefined : X11.connect(),
@@ -275,31 +259,10 @@ class ChromiumShell implements Shell {
         join(dataDir, 'debug-port'),
         remoteDebuggingPort,
       );
-    } else this.#pings = setInterval(() => this.#findHanging(), PING_MS).unref();
-    if (!headless) this.#stopWatching = watchAppearance((now) => this.#setAppearance(now));
-  }
-
-  /** The browser says nothing of hanging pages while someone drives it, so the shell has to. */
-  #findHanging(): void {
-    for (const window of this.windows) {
-      if (window.ping() === HANGING_PINGS) void this.#offerRestart(window);
+    } else {
+      this.#stopPings = watchForHanging(() => this.windows, this.system.ask, this.#options);
     }
-  }
-
-  async #offerRestart(window: ChromiumWindow): Promise<void> {
-    const { name, log } = this.#options;
-    const seconds = (HANGING_PINGS * PING_MS) / 1000;
-    log?.(`The page of window ${window.id} has not answered for ${seconds} s.`);
-    const answer = await this.system
-      .ask(undefined, {
-        title: name,
-        message: `${name} does not answer.`,
-        detail: 'You can wait, or load the window again. What was not saved in it is lost then.',
-        buttons: ['Wait', 'Load again'],
-        cancel: 0,
-      })
-      .catch(() => 0);
-    if (answer === 1 && window.isOpen) await window.restart().catch(() => undefined);
+    if (!headless) this.#stopWatching = watchAppearance((now) => this.#setAppearance(now));
   }
 
   #setAppearance(appearance: Appearance): void {
@@ -364,27 +327,6 @@ class ChromiumShell implements Shell {
     // A window that nobody here opened: the page wanted an address outside the app.
     if (/^https?:/.test(url)) this.#events.emit('external', url, undefined);
     await this.#browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
-  }
-
-  get webViews(): Iterable<SiteView> {
-    return [...this.#sites.values()].flatMap((site) => site ?? []);
-  }
-
-  async #siteSeen({ type, targetId, url, title, parentId }: TargetInfo): Promise<void> {
-    if (type !== 'webview') return;
-    const known = this.#sites.get(targetId);
-    if (known) Object.assign(known, { address: url, title });
-    const window = [...this.windows].find((candidate) => candidate.targetId === parentId);
-    if (this.#sites.has(targetId) || !window) return;
-    this.#sites.set(targetId, undefined);
-    const attach = { targetId, flatten: true };
-    const answer = this.#browser.send<{ sessionId: string }>('Target.attachToTarget', attach);
-    const { sessionId } = await answer;
-    const session = this.#process?.pipe.session(sessionId);
-    if (!session) return;
-    const site = new SiteView(window, session, url, title);
-    this.#sites.set(targetId, site);
-    await site.keepKeys((chord) => window.keyPressed(chord));
   }
 
   open(options: WindowOptions): Promise<ChromiumWindow> {
@@ -516,7 +458,7 @@ class ChromiumShell implements Shell {
     const open = [...this.windows].filter(({ targetId }) => targetId);
     await Promise.all(open.map((window) => window.close()));
     await this.#process?.stop();
-    clearInterval(this.#pings);
+    this.#stopPings();
     this.#stopWatching();
     this.#closeDebugPort();
     this.#x11?.close();

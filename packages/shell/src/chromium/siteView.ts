@@ -1,6 +1,7 @@
 import type { ShellWindow, WebView } from '../contract';
 import { siteScript } from '../page/scripts';
-import type { Session } from './protocol';
+import type { ChromiumWindow } from './chromiumWindow';
+import type { Pipe, Session } from './protocol';
 
 /** A site that a page shows in a `<controlledframe>`: a page of its own, with storage of its own. */
 export class SiteView implements WebView {
@@ -49,5 +50,57 @@ export class SiteView implements WebView {
     const picture = { format: 'jpeg', quality };
     const { data } = await this.#site.send<{ data: string }>('Page.captureScreenshot', picture);
     return Buffer.from(data, 'base64');
+  }
+}
+
+/** What the browser says of a page, a frame or a worker. */
+export interface TargetInfo {
+  readonly targetId: string;
+  readonly type: string;
+  readonly url: string;
+  readonly title: string;
+  readonly parentId?: string;
+}
+
+/** All sites that pages show at the moment. */
+export class SiteViews {
+  readonly #pipe: Pipe;
+  readonly #windows: () => Iterable<ChromiumWindow>;
+  /** One without a view is being attached. */
+  readonly #sites = new Map<string, SiteView | undefined>();
+
+  constructor(pipe: Pipe, windows: () => Iterable<ChromiumWindow>) {
+    this.#pipe = pipe;
+    this.#windows = windows;
+    const { browser } = pipe;
+    for (const event of ['Target.targetCreated', 'Target.targetInfoChanged']) {
+      browser.on(event, ({ targetInfo }: { targetInfo: TargetInfo }) => {
+        // It may be gone before it could be attached.
+        void this.#seen(targetInfo).catch(() => undefined);
+      });
+    }
+    browser.on('Target.targetDestroyed', ({ targetId }: { targetId: string }) => {
+      this.#sites.delete(targetId);
+    });
+  }
+
+  [Symbol.iterator](): Iterator<SiteView> {
+    return [...this.#sites.values()].flatMap((site) => site ?? []).values();
+  }
+
+  async #seen({ type, targetId, url, title, parentId }: TargetInfo): Promise<void> {
+    if (type !== 'webview') return;
+    const known = this.#sites.get(targetId);
+    if (known) Object.assign(known, { address: url, title });
+    const window = [...this.#windows()].find((candidate) => candidate.targetId === parentId);
+    if (this.#sites.has(targetId) || !window) return;
+    this.#sites.set(targetId, undefined);
+    const { sessionId } = await this.#pipe.browser.send<{ sessionId: string }>(
+      'Target.attachToTarget',
+      { targetId, flatten: true },
+    );
+    const site = new SiteView(window, this.#pipe.session(sessionId), url, title);
+    this.#sites.set(targetId, site);
+    await site.keepKeys((chord) => window.keyPressed(chord));
   }
 }
