@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react';
+import { classes } from './classes';
 
 export interface FieldText {
   /** The name of the field. With `labelHidden` only assistive technology gets it. */
@@ -29,10 +30,11 @@ export function Field({ label, labelHidden, hint, error, className, children }: 
     'aria-invalid': error ? true : undefined,
     'aria-describedby': below ? `${id}-below` : undefined,
   });
-  if (labelHidden && !below) return control;
   return (
     <div
-      className={className ? `field ${className}` : 'field'}
+      // A control alone stands as if there were no box. Without one it would be made anew, and lose the focus, whenever
+      // a fault comes or goes.
+      className={classes(labelHidden && !below ? 'field-alone' : 'field', className)}
       data-tone={error ? 'danger' : undefined}
     >
       {!labelHidden && <label htmlFor={id}>{label}</label>}
