@@ -1,5 +1,5 @@
 import type { SavedProject } from '@brenvik/shared-types';
-import { repoNameFromUrl } from '@brenvik/shared-types/git-url';
+import { isCloneableRepoUrl, repoNameFromUrl } from '@brenvik/shared-types/git-url';
 import { messageOf } from '@brenvik/shared-types/result';
 import { bridge } from '../../app/bridge';
 import { isWebMode } from '../../app/webMode';
@@ -49,6 +49,8 @@ export async function cloneProject(
   onStart: () => void,
 ): Promise<CloneOutcome> {
   const url = text.trim();
+  // Said before the user has picked a folder for it.
+  if (!isCloneableRepoUrl(url)) return failed('This is not an address that can be cloned.');
   try {
     if (isWebMode()) {
       onStart();
@@ -75,7 +77,7 @@ export async function cloneProject(
     const canSignIn = errorCode === 'AUTH_FAILED' && host && bridge.git.storeCredential;
     return canSignIn
       ? failed(error, { signInHost: host, parentFolder })
-      : failed([error, suggestion].filter(Boolean).join(' '));
+      : failed(errorCode === 'UNKNOWN' ? error : [error, suggestion].filter(Boolean).join(' '));
   } catch (thrown) {
     return failed(messageOf(thrown));
   }
