@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   formatShortcut,
+  keysHere,
   matchesShortcut,
   parseShortcut,
   shortcutFromEvent,
@@ -37,6 +38,7 @@ test.each([
   ['Ctrl+Alt+F5', '⌃⌥F5', 'Ctrl+Alt+F5'],
 ])('%s reads %s on macOS and %s elsewhere', (text, mac, other) => {
   expect([formatShortcut(text, true), formatShortcut(text, false)]).toEqual([mac, other]);
+  expect([keysHere(mac, true), keysHere(mac, false)]).toEqual([mac, other]);
 });
 
 test('Control is the main modifier everywhere but on macOS', () => {

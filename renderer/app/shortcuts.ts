@@ -93,6 +93,14 @@ export function formatShortcut(text: string, mac = isMac()): string {
   return [(mod || ctrl) && 'Ctrl', alt && 'Alt', shift && 'Shift', key].filter(Boolean).join('+');
 }
 
+/** Hints are written with the signs of macOS. Elsewhere the keys have names: "⇧⌘P" is "Ctrl+Shift+P". */
+export function keysHere(hint: string, mac = isMac()): string {
+  const [, signs = '', key = ''] = /^([⌃⌥⇧⌘]*)(.*)$/.exec(hint) ?? [];
+  if (mac || !signs) return hint;
+  const [ctrl, alt, shift] = [/[⌃⌘]/, /⌥/, /⇧/].map((sign) => sign.test(signs));
+  return [ctrl && 'Ctrl', alt && 'Alt', shift && 'Shift', key].filter(Boolean).join('+');
+}
+
 type KeyPress = Pick<KeyboardEvent, 'code' | 'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>;
 
 export function keyFromEvent({ code, key }: Pick<KeyPress, 'code' | 'key'>): string | undefined {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { keysHere } from '../shortcuts';
 import '../look/index.css';
 import { ArmedButton } from './ArmedButton';
 import { Button } from './Button';
@@ -46,7 +47,7 @@ test('a tooltip stays inside the window: above at its foot, 60 px from its side'
   );
   await userEvent.keyboard('{Tab}');
   const tooltip = screen.getByRole('tooltip');
-  await expect.element(tooltip).toHaveTextContent('Refresh changes⌘R');
+  await expect.element(tooltip).toHaveTextContent(`Refresh changes${keysHere('⌘R')}`);
   const { bottom, left, width } = tooltip.element().getBoundingClientRect();
   expect(bottom).toBeLessThan(window.innerHeight - 28);
   expect(left + width / 2).toBeCloseTo(60);

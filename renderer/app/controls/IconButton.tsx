@@ -7,7 +7,7 @@ type IconButtonProps = Omit<ButtonProps, 'children'> & {
   icon: IconKind;
   /** The name, which is also the tooltip. */
   label: string;
-  /** The shortcut, as it is shown: "⇧⌘B". */
+  /** The shortcut, in the signs of macOS: "⇧⌘B". */
   keys?: string;
   detail?: readonly string[];
   /** For a button that stays down. */

@@ -1,2 +1,4 @@
-/** A key hint as it is shown to this person: "⇧⌘P", "esc". */
-export const Keys = ({ children }: { children: string }) => <kbd>{children}</kbd>;
+import { keysHere } from '../shortcuts';
+
+/** A key hint, "⇧⌘P" or "esc", with the names that the keys have on this system. */
+export const Keys = ({ children }: { children: string }) => <kbd>{keysHere(children)}</kbd>;

@@ -1,10 +1,11 @@
 import { Menu as Base } from '@base-ui/react/menu';
+import { keysHere } from '../shortcuts';
 import { Icon, type IconKind } from './Icon';
 
 export interface MenuAction {
   label: string;
   icon?: IconKind;
-  /** The shortcut, as it is shown. */
+  /** The shortcut, in the signs of macOS or as it is shown. */
   keys?: string;
   note?: string;
   danger?: boolean;
@@ -67,7 +68,7 @@ function MenuRow({
       {note && <span className="row-note">{note}</span>}
       {(keys || checked || items) && (
         <span className="row-end">
-          {keys}
+          {keys && keysHere(keys)}
           {checked && <Icon name="check" />}
           {items && <Icon name="right" />}
         </span>

@@ -1,3 +1,4 @@
+import { keysHere } from '../../app/shortcuts';
 import { MobileTerminalKeys } from '../compact/MobileTerminalKeys';
 import { useShellLayout } from './shellLayouts';
 import { TerminalSurface } from './TerminalSurface';
@@ -36,7 +37,7 @@ export function TerminalHost({ actions, shells, visible, isCompact, busyHint }: 
       />
       {busyHint && (
         <p className="terminal-busy float" role="status">
-          {busyHint} is running something. Press ⌘W again to end it.
+          {busyHint} is running something. Press {keysHere('⌘W')} again to end it.
         </p>
       )}
       {isCompact && visible && shells.sessions.length > 0 && (
