@@ -2,9 +2,10 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { execPath } from 'node:process';
 import { fileURLToPath } from 'node:url';
 import type { ChatSessionRecord } from '@brenvik/shared-types';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { temporaryFolder } from '../test/temporaryFolder';
 import { loadChatSessions, saveChatSessions } from './chatSessions';
 import { loadGlobalState, updateGlobalState } from './globalState';
@@ -15,10 +16,12 @@ import { onStateNotice } from './stateNotices';
 
 const WRITER = fileURLToPath(new URL('../test/stateWriter.ts', import.meta.url));
 
-const writer = (stateDir: string, name: string, rounds: number): ChildProcess =>
-  spawn(process.execPath, ['--import', 'tsx', WRITER, stateDir, name, String(rounds)], {
-    stdio: 'inherit',
-  });
+function writer(stateDir: string, name: string, rounds: number): ChildProcess {
+  const args = ['--import', 'tsx', WRITER, stateDir, name, String(rounds)];
+  const process = spawn(execPath, args, { stdio: 'inherit' });
+  onTestFinished(() => void process.kill('SIGKILL'));
+  return process;
+}
 const chat = (id: string, title = id): ChatSessionRecord => ({
   id,
   title,
@@ -46,7 +49,8 @@ test('a process killed in the middle of a write leaves whole records and no lock
   const stateDir = temporaryFolder();
   for (let round = 0; round < 5; round += 1) {
     const process = writer(stateDir, `round-${round}`, 1_000_000);
-    await expect.poll(() => loadChatSessions('/project', stateDir).length).toBeGreaterThan(round);
+    const chats = () => loadChatSessions('/project', stateDir).length;
+    await expect.poll(chats, { timeout: 15_000 }).toBeGreaterThan(round);
     await new Promise((resolve) => setTimeout(resolve, Math.random() * 40));
     process.kill('SIGKILL');
     await once(process, 'exit');

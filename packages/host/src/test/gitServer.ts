@@ -40,6 +40,8 @@ export async function startGitServer({ folder, username, password }: GitServerOp
         HTTP_CONTENT_ENCODING: header('content-encoding'),
       },
     });
+    // It ends without reading what it does not need.
+    program.stdin.on('error', () => {});
     program.stdin.end(await buffer(request));
     const output = await buffer(program.stdout);
     const end = output.indexOf('\r\n\r\n');
