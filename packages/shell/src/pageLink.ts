@@ -1,3 +1,4 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import type { PageCalls, ShellWindow } from './contract';
 import type { PageServices } from './page/services';
@@ -160,3 +161,14 @@ export class PageLink {
 
 const isWellFormed = (text: string) =>
   (text as unknown as { isWellFormed(): boolean }).isWellFormed();
+
+/** A synchronous message that came as a plain request, before the sockets of its window. */
+export async function answerEarly(
+  { headers }: IncomingMessage,
+  response: ServerResponse,
+  linkOf: (key: string) => Promise<PageLink | undefined> | PageLink | undefined,
+): Promise<void> {
+  const [, key = '', message = ''] = /;key=([^;]*);message=(.*)$/.exec(headers.accept ?? '') ?? [];
+  const answer = await (await linkOf(key))?.take(decodeURIComponent(message));
+  response.writeHead(answer ? 200 : 403, { 'cache-control': 'no-store' }).end(answer);
+}

@@ -66,7 +66,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   const addressOf = ({ url = '/' }: IncomingMessage) =>
     new URL(URL.canParse(url, 'http://shell') ? url : '/', 'http://shell');
 
-  const server = createServer(async (asked, response) => {
+  const server = createServer({ maxHeaderSize: 1024 * 1024 }, async (asked, response) => {
     for (const [name, value] of Object.entries(HEADERS)) response.setHeader(name, value);
     if (!isKnown(asked)) {
       response.writeHead(403).end();

@@ -6,6 +6,7 @@ import { Emitter } from '../emitter';
 import { readIcon } from '../icon';
 import { hostHtml } from '../page/hostPage';
 import { tabBridgeScript, tabScript, workerScript } from '../page/scripts';
+import { answerEarly } from '../pageLink';
 import { type PageServer, startPageServer } from '../pageServer';
 import { createSystem, type WatchedSystem } from '../system/system';
 import { TabWindow } from './tabWindow';
@@ -167,6 +168,8 @@ class BrowserShell implements Shell {
         return send('text/javascript', workerScript);
       case '/~shell/bridge.js':
         return send('text/javascript', tabBridgeScript(preload));
+      case '/~shell/ask':
+        return answerEarly(asked, response, (key) => this.#tabs.get(key)?.link);
       case '/~shell/enter':
         return this.#enter(asked, response);
       default:

@@ -44,6 +44,7 @@ export const appManifest = (name: string, background: string, icon: Icon, road: 
         'clipboard-write',
         'fullscreen',
         'autoplay',
+        'sync-xhr',
       ].map((feature) => [feature, ['self']]),
     ),
   });

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import type { ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import {
@@ -19,8 +19,9 @@ import { Emitter } from '../emitter';
 import { readIcon } from '../icon';
 import { hostHtml } from '../page/hostPage';
 import { windowScript, workerScript } from '../page/scripts';
+import { answerEarly } from '../pageLink';
 import { type PageServer, startPageServer } from '../pageServer';
-import { watchAppearance } from '../system/appearance';
+import { readAppearance, watchAppearance } from '../system/appearance';
 import { createSystem, type WatchedSystem } from '../system/system';
 import { appManifest, setPermissions } from './appManifest';
 import { type BrowserProcess, lackOfRoom, startBrowser } from './browserProcess';
@@ -168,7 +169,7 @@ class ChromiumShell implements Shell {
       pages,
       isHost: (host) => host === this.#host,
       isOrigin: (origin) => [isolatedOrigin(this.#host), this.#address].includes(origin),
-      answer: (address, response) => this.#answer(address, response),
+      answer: (address, response, asked) => this.#answer(address, response, asked),
       connected: (address, socket) => {
         const window = this.#byKey.get(address.searchParams.get('key') ?? '');
         const line = address.searchParams.get('line') === 'host' ? 'host' : 'page';
@@ -245,14 +246,17 @@ class ChromiumShell implements Shell {
       for (const window of this.windows) if (window.targetId === targetId) void window.ended();
     });
     const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-    const [x11] = await Promise.all([
+    const [x11, appearance] = await Promise.all([
       headless ? undefined : X11.connect(),
+      // The first window takes its colours from it.
+      headless ? ('light' as const) : readAppearance(),
       this.#findRoad(browser, program, args).then((road) => setPermissions(browser, road.origin)),
       browser.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
       browser.send('Target.setDiscoverTargets', { discover: true }),
       browser.send('Target.setAutoAttach', autoAttach),
     ]);
     this.#x11 = x11;
+    this.system.setSystemAppearance(appearance);
     if (remoteDebuggingPort !== undefined) {
       this.#closeDebugPort = await openDebugPort(
         this.#profile,
@@ -417,7 +421,7 @@ class ChromiumShell implements Shell {
     }
   }
 
-  async #answer(address: URL, response: ServerResponse): Promise<void> {
+  async #answer(address: URL, response: ServerResponse, asked: IncomingMessage): Promise<void> {
     const send = (type: string, body: string | Buffer) => {
       response.setHeader('content-type', type);
       response.end(body);
@@ -437,6 +441,12 @@ class ChromiumShell implements Shell {
         return send(icon.type, icon.content);
       case '/~shell/worker.js':
         return send('text/javascript', workerScript);
+      case '/~shell/ask':
+        return answerEarly(asked, response, async (key) => {
+          const asker = this.#byKey.get(key);
+          await this.#ready.get(asker?.id ?? 0);
+          return asker?.link;
+        });
       case '/~shell/host':
         await this.#installed.get(id);
         return send(

@@ -85,14 +85,32 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   const decoder = new TextDecoder();
   const { load, store, notify } = Atomics;
 
+  let isWorkerUp = false;
   worker.onmessage = ({ data }) => {
-    // The page may send synchronous messages from its first script on, so it comes after the worker.
-    if (data === 'up') start();
+    if (data === 'up') isWorkerUp = true;
     else if (data === 'down') options.isDesktop || showEnd();
     else void serve(data);
   };
 
+  const { apply } = Reflect;
+  const { open, setRequestHeader, send } = XMLHttpRequest.prototype;
+  /**
+   * The worker needs this thread to come up, and a page would wait for it in vain. Until then a plain request does;
+   * of its headers, only this one reaches the server of an isolated app.
+   */
+  function askEarly(text: string): string {
+    const key = new URL(options.socketAddress).searchParams.get('key');
+    const request = new XMLHttpRequest();
+    apply(open, request, ['GET', '/~shell/ask', false]);
+    const message = `application/x-shell;key=${key};message=${encodeURIComponent(text)}`;
+    apply(setRequestHeader, request, ['accept', message]);
+    apply(send, request, []);
+    if (request.status !== 200) throw new Error('The desktop process does not answer.');
+    return request.responseText;
+  }
+
   function ask(id: number, text: string): string {
+    if (!isWorkerUp) return askEarly(text);
     store(flags, 0, 0);
     post({ id, text });
     const parts: Uint8Array[] = [];
@@ -264,12 +282,10 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
     const isWithoutBridge = frame.contentDocument && frame.contentDocument !== served;
     if (isWithoutBridge) app().location.reload();
   });
-  function start(): void {
-    if (!document.body) {
-      document.addEventListener('DOMContentLoaded', start);
-      return;
-    }
+  const start = () => {
     frame.src = options.page;
     document.body.append(frame);
-  }
+  };
+  if (document.body) start();
+  else document.addEventListener('DOMContentLoaded', start);
 }

@@ -15,7 +15,7 @@ const read = async (program: string, args: readonly string[]) => {
 };
 
 /** 1 is dark and 2 light; older desktops say nothing here and only have a theme with "dark" in its name. */
-async function readAppearance(): Promise<Appearance> {
+export async function readAppearance(): Promise<Appearance> {
   const method = '--method=org.freedesktop.portal.Settings.Read';
   const answer = await read('gdbus', [
     'call',
@@ -32,21 +32,27 @@ async function readAppearance(): Promise<Appearance> {
   return /dark/i.test(names.join()) ? 'dark' : 'light';
 }
 
-/** Tells the desktop's appearance, now and whenever it changes. */
+/** A helper that listens for ever would outlive an app that was killed; this one ends with its input. */
+const AS_LONG_AS_WE_LIVE = '"$@" & helper=$!; read -r nothing; kill $helper';
+
+/** Tells the desktop's appearance whenever it changes. */
 export function watchAppearance(changed: (appearance: Appearance) => void): Off {
-  const look = () => void readAppearance().then(changed);
-  look();
   const watchers = [
-    spawn('gdbus', ['monitor', ...PORTAL], { stdio: ['ignore', 'pipe', 'ignore'] }),
-    spawn('gsettings', ['monitor', SETTINGS], { stdio: ['ignore', 'pipe', 'ignore'] }),
-  ];
-  for (const watcher of watchers) {
-    watcher.on('error', () => {}); // Without the program nothing tells of changes.
-    watcher.stdout.on('data', (lines: Buffer) => {
-      if (/color-scheme|gtk-theme/.test(lines.toString('utf8'))) look();
+    ['gdbus', 'monitor', ...PORTAL],
+    ['gsettings', 'monitor', SETTINGS],
+  ].map((command) => {
+    const watcher = spawn('sh', ['-c', AS_LONG_AS_WE_LIVE, 'sh', ...command], {
+      stdio: ['pipe', 'pipe', 'ignore'],
     });
-  }
+    watcher.on('error', () => {}); // Without the program nothing tells of changes.
+    watcher.stdin.on('error', () => {});
+    watcher.stdout.on('data', (lines: Buffer) => {
+      if (/color-scheme|gtk-theme/.test(lines.toString('utf8')))
+        void readAppearance().then(changed);
+    });
+    return watcher;
+  });
   return () => {
-    for (const watcher of watchers) watcher.kill();
+    for (const watcher of watchers) watcher.stdin.end();
   };
 }
