@@ -34,7 +34,7 @@ export class TabWindow implements ShellWindow {
   isFocused = false;
   isVisible = false;
   state: WindowState = 'normal';
-  bounds: Bounds;
+  readonly bounds: Bounds;
   colors: FrameColors;
   readonly #events = new Emitter<WindowEvents>();
   readonly #owner: TabOwner;
@@ -45,7 +45,7 @@ export class TabWindow implements ShellWindow {
     this.kind = options.kind ?? 'window';
     this.options = options;
     this.colors = options.colors;
-    this.bounds = { x: 0, y: 0, ...options.size };
+    this.bounds = { x: 0, y: 0, ...options.position, ...options.size };
     this.#owner = owner;
     this.link = new PageLink(this, owner.calls, (fact, details) => this.#learn(fact, details));
   }
@@ -73,15 +73,10 @@ export class TabWindow implements ShellWindow {
         this.isFocused = fact === '~focus';
         this.#events.emit(this.isFocused ? 'focus' : 'blur');
         break;
-      case '~placed': {
-        const [x = 0, y = 0, width = 0, height = 0] = details.map(Number);
-        const before = this.bounds;
-        this.bounds = { x, y, width, height };
+      case '~placed':
+        // Only whether it is seen. The size of a tab is the browser's, and the app would keep it for its windows.
         this.isVisible = details[4] === false;
-        if (before.x !== x || before.y !== y) this.#events.emit('moved');
-        if (before.width !== width || before.height !== height) this.#events.emit('resized');
         break;
-      }
       case '~console': {
         const [level, text, source, line] = details as Parameters<WindowEvents['console']>;
         this.#events.emit('console', level, text, source, line);
