@@ -2,11 +2,8 @@ import { type Home, startApp, temporaryHome } from '@brenvik/tests/support/runni
 import type { Measurement } from './measure';
 
 const STARTS = 11;
-/** Two rows of equal starts differ by as much. */
+/** Two rows of equal starts differ by as much on a busy computer. */
 const NOISE = 0.1;
-
-const median = (values: readonly number[]) =>
-  values.toSorted((one, other) => one - other)[values.length >> 1] ?? Number.NaN;
 
 /** From the launch of the program to the first picture of its window. */
 async function startMs(home: Home): Promise<number> {
@@ -44,7 +41,8 @@ export async function measure(): Promise<Measurement[]> {
     await withService.remove();
     await alone.remove();
   }
-  const [serviceMs, aloneMs] = [median(times.withService), median(times.alone)];
+  // The fastest start is the one that nothing else on this computer has held up.
+  const [serviceMs, aloneMs] = [Math.min(...times.withService), Math.min(...times.alone)];
   return [
     {
       name: 'warm start to the first picture, with the background service',
