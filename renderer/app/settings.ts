@@ -1,7 +1,8 @@
-import type { ChatPermissionMode, Preferences, Settings } from '@brenvik/shared-types';
+import type { Preferences, Settings } from '@brenvik/shared-types';
 import { ask } from './ask';
 import { bridge } from './bridge';
 import { showToast } from './controls/Toasts';
+import { PERMISSION_MODES } from './permissionModes';
 import { readStorage } from './storage';
 import { createStore, useStore } from './store';
 import { raiseEvent } from './windowEvents';
@@ -95,10 +96,9 @@ export function dictationShortcutOf(settings: Held): string | undefined {
   return (typeof shortcut === 'string' && shortcut.trim()) || undefined;
 }
 
-const PERMISSION_MODES: readonly ChatPermissionMode[] = [
-  'suggestion-only',
-  'ask-before-change',
-  'allow-session',
-];
 export const defaultPermissionModeOf = (settings: Held) =>
-  oneOf(PERMISSION_MODES, settings?.defaultChatPermissionMode, 'ask-before-change');
+  oneOf(
+    PERMISSION_MODES.map(({ value }) => value),
+    settings?.defaultChatPermissionMode,
+    'ask-before-change',
+  );

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { Toasts } from './controls/Toasts';
 import { installFakeBridge } from './testing/fakeBridge';
 import { applyCachedTheme, ThemeProvider, useTheme } from './theme';
 
@@ -22,13 +23,15 @@ function Choice() {
 
 beforeEach(() => localStorage.clear());
 
-test('a chosen look is shown, kept for the next window and told to the others', async () => {
+test('a chosen look is shown, kept for the next window and told to the others; one that cannot be saved goes back', async () => {
   const fake = installFakeBridge({
     'settings.getSettings': { appearanceMode: 'dark', colorTheme: 'moss' },
+    'settings.updateTheme': { success: true },
   });
   const screen = await render(
     <ThemeProvider>
       <Choice />
+      <Toasts />
     </ThemeProvider>,
   );
   await expect.poll(look).toEqual(['dark', 'moss']);
@@ -46,4 +49,9 @@ test('a chosen look is shown, kept for the next window and told to the others', 
   root.removeAttribute('data-theme');
   applyCachedTheme();
   expect(look()).toEqual(['dark', 'plum']);
+
+  fake.answer('settings.updateTheme', () => Promise.reject(new Error('disk full')));
+  await screen.getByText('Light').click();
+  await expect.poll(look).toEqual(['dark', 'plum']);
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('could not save');
 });

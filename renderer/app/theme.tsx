@@ -1,14 +1,18 @@
 import type { AppearanceMode, Settings } from '@brenvik/shared-types';
+import { done } from '@brenvik/shared-types/result';
 import {
   createContext,
   type ReactNode,
   useContext,
   useEffect,
   useMemo,
+  useRef,
   useState,
   useSyncExternalStore,
 } from 'react';
+import { ask } from './ask';
 import { bridge } from './bridge';
+import { showToast } from './controls/Toasts';
 import { type Appearance, applyTheme, COLOR_THEMES, type ColorTheme } from './look/theme';
 import { readStorage, writeStorage } from './storage';
 import { isWebMode } from './webMode';
@@ -21,13 +25,22 @@ const isMode = (value: unknown): value is AppearanceMode =>
 const isColorTheme = (value: unknown): value is ColorTheme =>
   COLOR_THEMES.some((theme) => theme.value === value);
 
-function storedMode(): AppearanceMode {
-  const mode = readStorage(MODE_KEY);
-  return isMode(mode) ? mode : 'system';
+interface Look {
+  readonly mode: AppearanceMode;
+  readonly colorTheme: ColorTheme;
 }
-function storedColorTheme(): ColorTheme {
-  const theme = readStorage(COLOR_KEY);
-  return isColorTheme(theme) ? theme : 'midnight';
+function storedLook(): Look {
+  const mode = readStorage(MODE_KEY);
+  const colorTheme = readStorage(COLOR_KEY);
+  return {
+    mode: isMode(mode) ? mode : 'system',
+    colorTheme: isColorTheme(colorTheme) ? colorTheme : 'midnight',
+  };
+}
+/** So that the next window opens in these colours before it has read anything. */
+function storeLook({ mode, colorTheme }: Look): void {
+  writeStorage(MODE_KEY, mode);
+  writeStorage(COLOR_KEY, colorTheme);
 }
 
 const isReload = () =>
@@ -51,14 +64,13 @@ const resolve = (mode: AppearanceMode, system: Appearance): Appearance =>
 
 /** Before the first render. `firstPaint.js` has done the same for the splash, without any module. */
 export function applyCachedTheme(): void {
-  applyTheme(resolve(storedMode(), firstSystemAppearance()), storedColorTheme());
+  const { mode, colorTheme } = storedLook();
+  applyTheme(resolve(mode, firstSystemAppearance()), colorTheme);
 }
 
-interface ThemeChoice {
-  readonly mode: AppearanceMode;
+interface ThemeChoice extends Look {
   readonly resolved: Appearance;
   readonly setMode: (mode: AppearanceMode) => void;
-  readonly colorTheme: ColorTheme;
   readonly setColorTheme: (theme: ColorTheme) => void;
 }
 const ThemeContext = createContext<ThemeChoice | undefined>(undefined);
@@ -85,8 +97,10 @@ function watchSystem(changed: () => void) {
 }
 
 export function ThemeProvider({ children }: { children: ReactNode }) {
-  const [mode, adoptMode] = useState(storedMode);
-  const [colorTheme, adoptColorTheme] = useState(storedColorTheme);
+  const [look, setLook] = useState(storedLook);
+  /** As far as this page knows. A choice that cannot be saved goes back to it. */
+  const saved = useRef(look);
+  const { mode, colorTheme } = look;
   const resolved = resolve(mode, useSyncExternalStore(watchSystem, systemAppearance));
 
   useEffect(() => applyTheme(resolved, colorTheme), [resolved, colorTheme]);
@@ -95,15 +109,13 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
     const visit = new AbortController();
     function adopt(settings: Settings | undefined) {
       if (visit.signal.aborted || !settings) return;
-      // Kept here as well, so that the next window opens in these colours before it has read anything.
-      if (isColorTheme(settings.colorTheme)) {
-        adoptColorTheme(settings.colorTheme);
-        writeStorage(COLOR_KEY, settings.colorTheme);
-      }
-      if (isMode(settings.appearanceMode)) {
-        adoptMode(settings.appearanceMode);
-        writeStorage(MODE_KEY, settings.appearanceMode);
-      }
+      const { appearanceMode, colorTheme: named } = settings;
+      saved.current = {
+        mode: isMode(appearanceMode) ? appearanceMode : saved.current.mode,
+        colorTheme: isColorTheme(named) ? named : saved.current.colorTheme,
+      };
+      setLook(saved.current);
+      storeLook(saved.current);
     }
     const stop = bridge.settings?.onChanged?.(adopt);
     // Without an answer the stored choice stays.
@@ -115,22 +127,33 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   }, []);
 
   const choice = useMemo<ThemeChoice>(() => {
-    function choose(nextColorTheme: ColorTheme, nextMode: AppearanceMode) {
-      adoptColorTheme(nextColorTheme);
-      adoptMode(nextMode);
-      writeStorage(COLOR_KEY, nextColorTheme);
-      writeStorage(MODE_KEY, nextMode);
-      // This page shows it already; the others hear of it only when it was saved.
-      bridge.settings?.updateTheme?.(nextColorTheme, nextMode).catch(() => undefined);
+    /** This page shows it at once; the others hear of it when it is saved. */
+    async function choose(next: Look) {
+      setLook(next);
+      storeLook(next);
+      // A browser on another computer keeps its look to itself.
+      const answer = isWebMode()
+        ? done
+        : await ask(
+            bridge.settings?.updateTheme?.(next.colorTheme, next.mode),
+            'Brenvik could not save this setting.',
+          );
+      if (answer.success) {
+        saved.current = next;
+        return;
+      }
+      showToast({ tone: 'danger', text: answer.error });
+      // Another choice may have been made meanwhile.
+      setLook((now) => (now === next ? saved.current : now));
+      storeLook(saved.current);
     }
     return {
-      mode,
+      ...look,
       resolved,
-      setMode: (next) => choose(colorTheme, next),
-      colorTheme,
-      setColorTheme: (next) => choose(next, mode),
+      setMode: (next) => void choose({ ...look, mode: next }),
+      setColorTheme: (next) => void choose({ ...look, colorTheme: next }),
     };
-  }, [mode, resolved, colorTheme]);
+  }, [look, resolved]);
 
   return <ThemeContext value={choice}>{children}</ThemeContext>;
 }

@@ -6,6 +6,7 @@ import { useState } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { AccountProvider } from '../account/AccountProvider';
 import { dispatchAppCommand } from '../app/commandBus';
 import { installFakeBridge } from '../app/testing/fakeBridge';
 import { ThemeProvider } from '../app/theme';
@@ -51,7 +52,11 @@ async function openWorkspace() {
     'terminal.isBusy': (id: string) => busy.has(id),
     projectRunner: null,
   });
-  const screen = await render(<Window />);
+  const screen = await render(
+    <AccountProvider>
+      <Window />
+    </AccountProvider>,
+  );
   return { ...fake, screen };
 }
 const started: string[] = [];

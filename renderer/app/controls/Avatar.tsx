@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useState } from 'react';
 import { classes } from './classes';
 import { initialsOf } from './initials';
 
@@ -14,6 +14,7 @@ interface AvatarProps {
 
 export function Avatar({ name, hue, picture, large, alone }: AvatarProps) {
   const isUser = hue === undefined;
+  const [isPictureLost, setPictureLost] = useState(false);
   return (
     <span
       className={classes('avatar', isUser && 'avatar-user', large && 'avatar-large')}
@@ -21,8 +22,13 @@ export function Avatar({ name, hue, picture, large, alone }: AvatarProps) {
       title={alone ? name : undefined}
       {...(alone ? { role: 'img', 'aria-label': name } : { 'aria-hidden': true })}
     >
-      {picture ? (
-        <img src={picture} alt="" referrerPolicy="no-referrer" />
+      {picture && !isPictureLost ? (
+        <img
+          src={picture}
+          alt=""
+          referrerPolicy="no-referrer"
+          onError={() => setPictureLost(true)}
+        />
       ) : isUser ? (
         initialsOf(name).slice(0, 1)
       ) : (

@@ -1,11 +1,13 @@
 import { Menu as Base } from '@base-ui/react/menu';
-import type { ReactElement } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import { type MenuEntries, MenuRows } from './MenuRows';
 
 interface MenuProps {
   /** The button that opens it; it also gives the menu its name. */
   trigger: ReactElement;
   items: MenuEntries;
+  /** Stands above the items, and cannot be chosen. */
+  head?: ReactNode;
   align?: 'start' | 'end';
   side?: 'bottom' | 'top' | 'right';
   onOpenChange?: (isOpen: boolean) => void;
@@ -14,6 +16,7 @@ interface MenuProps {
 export function Menu({
   trigger,
   items,
+  head,
   align = 'start',
   side = 'bottom',
   onOpenChange,
@@ -24,6 +27,7 @@ export function Menu({
       <Base.Portal>
         <Base.Positioner className="layer-menu" sideOffset={4} {...{ align, side }}>
           <Base.Popup className="float menu">
+            {head}
             <MenuRows items={items} />
           </Base.Popup>
         </Base.Positioner>

@@ -9,6 +9,8 @@ export interface MenuAction {
   keys?: string;
   note?: string;
   danger?: boolean;
+  /** Worth a look: there is news. */
+  accent?: boolean;
   /** `true`, or the reason why it cannot be chosen now. */
   disabled?: boolean | string;
   /** For a choice that is on or off. */
@@ -49,6 +51,7 @@ function MenuRow({
   keys,
   note,
   danger,
+  accent,
   disabled,
   checked,
   onSelect,
@@ -59,7 +62,7 @@ function MenuRow({
     label,
     disabled: Boolean(disabled),
     title: typeof disabled === 'string' ? disabled : undefined,
-    'data-tone': danger ? 'danger' : undefined,
+    'data-tone': danger ? 'danger' : accent ? 'accent' : undefined,
   };
   const content = (
     <>

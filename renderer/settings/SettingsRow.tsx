@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import './SettingsRow.css';
+
+interface SettingsRowProps {
+  title: string;
+  help?: string;
+  /** The control, at the row's end. */
+  children?: ReactNode;
+  /** The control needs the whole width, so it stands below the words. */
+  tall?: boolean;
+}
+
+export const SettingsRow = ({ title, help, children, tall }: SettingsRowProps) => (
+  <div className={tall ? 'setting setting-tall' : 'setting'}>
+    <div>
+      <b>{title}</b>
+      {help && <p>{help}</p>}
+    </div>
+    {children}
+  </div>
+);
+
+/** Rows that belong together, on one card. */
+export const SettingsGroup = ({ title, children }: { title?: string; children: ReactNode }) => (
+  <section className="settings-group">
+    {title && <h2>{title}</h2>}
+    <div className="card">{children}</div>
+  </section>
+);

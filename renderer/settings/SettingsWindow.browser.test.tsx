@@ -1,0 +1,187 @@
+import type { Settings } from '@brenvik/shared-types';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { AccountProvider } from '../account/AccountProvider';
+import '../app/look/index.css';
+import { publishSettings } from '../app/settings';
+import { type FakeAnswers, installFakeBridge } from '../app/testing/fakeBridge';
+import { ThemeProvider } from '../app/theme';
+import { SettingsWindow } from './SettingsWindow';
+
+const user = { id: '1', name: 'Robin', email: 'robin@tidebook.example' };
+
+/** The host keeps what it is given. */
+async function openSettings(stored: Settings, initialPane?: string, answers: FakeAnswers = {}) {
+  const host = { saved: stored };
+  const fake = installFakeBridge({
+    'auth.getUser': { isAuthenticated: true, user },
+    'settings.getSettings': () => host.saved,
+    'settings.updatePreferences': (patch: Settings) => {
+      host.saved = { ...host.saved, ...patch };
+      return { success: true, settings: host.saved };
+    },
+    ...answers,
+  });
+  publishSettings(stored);
+  const onClose = vi.fn();
+  const windowOn = (pane?: string) => (
+    <ThemeProvider>
+      <AccountProvider>
+        <SettingsWindow initialPane={pane} onClose={onClose} />
+      </AccountProvider>
+    </ThemeProvider>
+  );
+  const screen = await render(windowOn(initialPane));
+  return { fake, host, onClose, ask: (pane: string) => screen.rerender(windowOn(pane)) };
+}
+const navigation = page.getByRole('navigation', { name: 'Settings' });
+const choose = (pane: string) => navigation.getByRole('button', { name: pane }).click();
+const title = page.getByRole('heading', { level: 1 });
+const control = (name: string) => page.getByRole('switch', { name, exact: true });
+
+/** Each control by its name, with what it is set to. */
+function controls(): Record<string, string | boolean> {
+  const found = document.querySelectorAll('main :is([role="switch"], [role="radiogroup"], select)');
+  return Object.fromEntries(
+    [...found].map((element) => [
+      element.getAttribute('aria-label'),
+      element instanceof HTMLSelectElement
+        ? element.value
+        : element.role === 'switch'
+          ? element.ariaChecked === 'true'
+          : (element.querySelector('[aria-checked="true"]')?.textContent ?? ''),
+    ]),
+  );
+}
+
+beforeEach(() => page.viewport(1000, 600));
+
+test('the search changes only the list, and Escape in it closes the settings', async () => {
+  const { onClose } = await openSettings({});
+  const search = page.getByRole('searchbox', { name: 'Search settings' });
+  await search.fill(' VOICE ');
+  await expect.element(navigation).toHaveTextContent(/^ResultsVoice$/);
+  await search.fill('dark mode');
+  await expect.element(navigation).toHaveTextContent(/^ResultsNothing matches$/);
+  await expect.element(title).toHaveTextContent('General');
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('the arrows lead through the panes, and a request from elsewhere comes before them', async () => {
+  const { ask, onClose } = await openSettings({}, 'nowhere');
+  await expect.element(title).not.toBeInTheDocument();
+  await ask('about');
+  await expect.element(title).toHaveTextContent('About');
+  await choose('Storage');
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  await expect.element(title).toHaveTextContent('General');
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('a phone shows the list of panes, or one of them', async () => {
+  await page.viewport(390, 844);
+  await openSettings({});
+  await expect.element(title).not.toBeInTheDocument();
+  await choose('Appearance');
+  await expect.element(page.getByRole('radiogroup', { name: 'Color theme' })).toBeVisible();
+  await expect.element(navigation).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(navigation.getByRole('button', { name: 'Appearance' })).toHaveFocus();
+});
+
+test('a file without settings, and one with strange ones, shows the defaults', async () => {
+  const strange = { chatNotificationSound: 'Gong', usageDisplay: 'all', memory: null };
+  await openSettings(strange as never);
+  const shown: Record<string, unknown> = {};
+  for (const pane of ['General', 'Notifications', 'Usage', 'Assistant', 'Memory', 'About']) {
+    await choose(pane);
+    await expect.element(title).toHaveTextContent(pane);
+    Object.assign(shown, controls());
+  }
+  expect(shown).toEqual({
+    'Default permission': 'Ask first',
+    'Background terminals': true,
+    'Notify when a chat finishes': true,
+    'Notification sound': 'default',
+    'Notify about workspace events': true,
+    'Update notifications': true,
+    'Show the usage panel': true,
+    'Usage panel layout': 'Extended',
+    'Usage figures count': 'Used',
+    'Let the assistant run things without asking': false,
+    'Only interrupt for work that has stopped': false,
+    'Tick while it works': true,
+    'Assistant dock side': 'Window edge',
+    Memory: true,
+    'Store in project': false,
+    'Learn from chat': true,
+    'Learn from agent runs': true,
+    'Learn from external CLI sessions': false,
+    'Automatic updates': true,
+    'Share usage data': true,
+  });
+});
+
+test('a chosen sound is saved and played, and waits while the notices are off', async () => {
+  const { fake, host } = await openSettings({ zoomLevel: 1 }, 'notifications');
+  const sound = page.getByRole('combobox', { name: 'Notification sound' });
+  await sound.selectOptions('Glass');
+  await control('Notify when a chat finishes').click();
+  await expect.element(sound).not.toBeInTheDocument();
+  await control('Notify when a chat finishes').click();
+  await expect.element(sound).toHaveValue('Glass');
+  expect(fake.callsOf('providers.previewNotificationSound')).toEqual([['Glass']]);
+  expect(host.saved).toEqual({
+    zoomLevel: 1,
+    chatNotifications: true,
+    chatNotificationSound: 'Glass',
+  });
+});
+
+test('providers leave the usage panel one by one, and come back', async () => {
+  const provider = (id: string, label: string) => ({ id, label, status: { connected: false } });
+  const { host } = await openSettings({ hiddenUsageProviders: ['gone'] }, 'usage', {
+    'providers.list': [provider('anthropic', 'Claude'), provider('zai', 'GLM')],
+  });
+  await control('Show GLM in the usage panel').click();
+  await control('Show Claude in the usage panel').click();
+  expect(host.saved.hiddenUsageProviders).toEqual(['gone', 'zai', 'anthropic']);
+  await control('Show GLM in the usage panel').click();
+  expect(host.saved.hiddenUsageProviders).toEqual(['gone', 'anthropic']);
+});
+
+test('notes that could not be moved leave their setting where it was, and say so', async () => {
+  const memory = { sources: { agents: false } };
+  const { fake, host } = await openSettings({ memory }, 'memory', {
+    'memory.migrate': { success: false, error: 'The disk is full.' },
+  });
+  await control('Store in project').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The disk is full.');
+  await expect.element(control('Store in project')).not.toBeChecked();
+  expect(host.saved).toEqual({ memory });
+
+  fake.answer('memory.migrate', { success: true });
+  await control('Store in project').click();
+  await expect.element(control('Store in project')).toBeChecked();
+  await control('Learn from chat').click();
+  expect(host.saved.memory).toEqual({
+    storeInProject: true,
+    sources: { agents: false, chat: false },
+  });
+});
+
+test('the account is deleted only for whoever types its address', async () => {
+  const { fake } = await openSettings({}, 'account', {
+    'auth.deleteAccount': { success: false, error: 'That is not the email of this account.' },
+  });
+  await page.getByRole('button', { name: 'Delete account…' }).click();
+  await userEvent.keyboard('robin@tidebook{Enter}');
+  expect(fake.callsOf('auth.deleteAccount')).toEqual([]);
+  await userEvent.keyboard('.EXAMPLE {Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('not the email');
+  expect(fake.callsOf('auth.deleteAccount')).toHaveLength(1);
+});

@@ -1,0 +1,72 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Button } from '../app/controls/Button';
+import { useProviders } from '../workspace/widgets/useProviders';
+import { PANES } from './panes';
+import { SettingsNavigation } from './SettingsNavigation';
+import { SETTINGS_SECTIONS } from './settingsSections';
+import './SettingsWindow.css';
+
+interface SettingsWindowProps {
+  /** The pane that was asked for last; anyone may have named it, so it may not exist. */
+  initialPane?: string;
+  onClose: () => void;
+}
+
+const isInLayer = (target: EventTarget | null) =>
+  target instanceof Element && !!target.closest('[role="menu"], [role="menubar"], [role="dialog"]');
+
+/** Covers the workspace, which goes on behind it. */
+export function SettingsWindow({ initialPane, onClose }: SettingsWindowProps) {
+  const [current, setCurrent] = useState(initialPane ?? 'general');
+  const [asked, setAsked] = useState(initialPane);
+  /** Where there is no room for both, the list of panes comes first. */
+  const [isChoosing, setChoosing] = useState(!initialPane);
+  const { providers } = useProviders();
+  const frame = useRef<HTMLDivElement>(null);
+
+  function show(pane: string) {
+    setCurrent(pane);
+    setChoosing(false);
+  }
+  if (asked !== initialPane) {
+    setAsked(initialPane);
+    if (initialPane) show(initialPane);
+  }
+
+  useEffect(() => {
+    void isChoosing;
+    // Of the two, the one that is not shown leaves the focus alone.
+    for (const stop of ['nav [aria-current]', '.settings-all'])
+      frame.current?.querySelector<HTMLElement>(stop)?.focus();
+  }, [isChoosing]);
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+    // What lies above the settings closes first.
+    if (!isInLayer(event.target)) onClose();
+  });
+  useEffect(() => {
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, []);
+
+  const pane = SETTINGS_SECTIONS.flatMap(({ items }) => [...items]).find(
+    ({ id }) => id === current,
+  );
+  const Pane = pane && PANES[pane.id];
+  return (
+    <div className="settings" ref={frame} data-choosing={isChoosing || undefined}>
+      <SettingsNavigation current={current} onChoose={show} onClose={onClose} />
+      <main key={current}>
+        <Button kind="quiet" icon="left" className="settings-all" onClick={() => setChoosing(true)}>
+          All settings
+        </Button>
+        {Pane && (
+          <>
+            <h1>{pane.label}</h1>
+            <Pane providers={providers} />
+          </>
+        )}
+      </main>
+    </div>
+  );
+}

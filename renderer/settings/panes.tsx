@@ -1,0 +1,35 @@
+import type { ComponentType } from 'react';
+import type { ProviderRow } from '../workspace/widgets/useProviders';
+import { AboutPane } from './panes/AboutPane';
+import { AccountPane } from './panes/AccountPane';
+import { AppearancePane } from './panes/AppearancePane';
+import { AssistantPane } from './panes/AssistantPane';
+import { GeneralPane } from './panes/GeneralPane';
+import { MemoryPane } from './panes/MemoryPane';
+import { NotificationsPane } from './panes/NotificationsPane';
+import { UsagePane } from './panes/UsagePane';
+import type { SettingsPaneId } from './settingsSections';
+
+/** What the window reads once for all its panes. */
+interface PaneProps {
+  providers: readonly ProviderRow[];
+}
+
+const notYet = (part: string) => () => <p>{part} not part of this version yet.</p>;
+
+export const PANES: Readonly<Record<SettingsPaneId, ComponentType<PaneProps>>> = {
+  general: GeneralPane,
+  appearance: AppearancePane,
+  notifications: NotificationsPane,
+  providers: notYet('Connections to AI providers are'),
+  usage: UsagePane,
+  assistant: AssistantPane,
+  voice: notYet('The voice assistant and dictation are'),
+  memory: MemoryPane,
+  plugins: notYet('Plugins are'),
+  integrations: notYet('Connections to other services are'),
+  account: AccountPane,
+  hosts: notYet('Remote access to your computers is'),
+  storage: notYet('Tidying up the working copies of chats is'),
+  about: AboutPane,
+};
