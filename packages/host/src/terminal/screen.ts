@@ -94,6 +94,14 @@ export class Screen {
     this.add(size);
   }
 
+  /** Nobody will look at what is not read yet; whoever waits for an answer gets it from the rest. */
+  end(): void {
+    const asked = this.steps.filter((step) => typeof step === 'function');
+    this.steps.splice(0, this.steps.length, ...asked);
+    clearTimeout(this.calm);
+    if (asked.length === 0) waiting.delete(this);
+  }
+
   /** Ends when everything written so far is on the screen. */
   settled(): Promise<void> {
     return new Promise((resolve) => {

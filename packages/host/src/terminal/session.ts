@@ -51,6 +51,7 @@ export class Session {
       void this.flow.finish().then(() => {
         this.hasEnded = true;
         this.watch.end();
+        this.screen.end();
         tell.ended(exitCode || (signal ? 128 + signal : 0));
       });
     });

@@ -36,8 +36,10 @@ export class TerminalKeeper {
     if (!this.isLooking) void this.lookAfterChanges();
   }
 
-  ended({ info }: Session): void {
-    if (!this.isClosed) this.files.remove(info.id);
+  ended(session: Session): void {
+    // Its whole history would wait here to be written for nobody.
+    this.changed.delete(session);
+    if (!this.isClosed) this.files.remove(session.info.id);
   }
 
   /** From here on the files stay as they are: what ends now comes back with the next service. */
@@ -59,7 +61,7 @@ export class TerminalKeeper {
     this.isLooking = true;
     while (this.changed.size > 0 && !this.isClosed) {
       await pause(LOOK_MS, undefined, { ref: false });
-      for (const [session, since] of [...this.changed]) {
+      for (const [session, since] of this.changed) {
         const now = Date.now();
         const isQuiet = now - session.watch.lastOutputAt > QUIET_MS;
         if (this.isClosed || !(isQuiet || now - since > PRINTING_MS)) continue;
