@@ -20,7 +20,6 @@ async function openApp(answers: FakeAnswers) {
   const fake = installFakeBridge({
     'auth.getUser': { isAuthenticated: true, user },
     'state.load': stored,
-    projectRunner: null,
     ...answers,
   });
   const screen = await render(
@@ -54,7 +53,7 @@ test('a window opens where it was left, saves each change at once and the shared
 
   const paths = ['/code/tidebook', '/code/harbour'];
   const saved = () => fake.callsOf('state.setOpenProjects').map(([, active]) => active);
-  expect(saved()).toEqual(['/code/harbour', '/code/tidebook', '/code/harbour']);
+  await expect.poll(saved).toEqual(['/code/harbour', '/code/tidebook', '/code/harbour']);
   await expect
     .poll(() => fake.callsOf('place.set'), { timeout: 3000 })
     .toEqual([[{ openProjectPaths: paths, activeProjectPath: paths[1], by: 'desktop' }]]);

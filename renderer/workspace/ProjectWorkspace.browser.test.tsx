@@ -3,7 +3,7 @@ import '../app/App.css';
 // The test server prepares the emulator's packages before the first test, not in the middle of one.
 import './terminal/terminalModule';
 import { useState } from 'react';
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { AccountProvider } from '../account/AccountProvider';
@@ -50,7 +50,6 @@ async function openWorkspace() {
       return { success: true, cols: 80, rows: 24 };
     },
     'terminal.isBusy': (id: string) => busy.has(id),
-    projectRunner: null,
   });
   const screen = await render(
     <AccountProvider>
@@ -84,8 +83,10 @@ beforeEach(async () => {
   localStorage.clear();
   started.length = 0;
   busy.clear();
-  globalThis.__brenvikWeb = undefined;
   await page.viewport(1200, 700);
+});
+afterEach(() => {
+  globalThis.__brenvikWeb = undefined;
 });
 
 test('shells open side by side, and Control with a letter stays with the shell that has the focus', async () => {
@@ -111,9 +112,9 @@ test('a close request ends an idle shell at once, and a busy one when it is repe
   await expect.element(page.getByRole('status')).toHaveTextContent(/^server is running something/);
   expect(callsOf('terminal.kill')).toEqual([]);
 
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  raiseEvent('brenvik:close-request');
-  await expect.poll(() => callsOf('terminal.kill')).toEqual([['term-x-2']]);
+  // Requests that come in the same breath are one.
+  const closeAgain = () => raiseEvent('brenvik:close-request') && callsOf('terminal.kill');
+  await expect.poll(closeAgain).toEqual([['term-x-2']]);
   expect(rows()).toEqual(['tests']);
 });
 

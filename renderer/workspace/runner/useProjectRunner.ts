@@ -61,7 +61,7 @@ export function useProjectRunner(projectPath: string) {
     void bridge.projectRunner
       ?.getConfig?.(projectPath)
       // A command that was chosen meanwhile is newer.
-      .then((config) => setCommand((chosen) => chosen ?? config.command))
+      .then(({ command: saved }) => setCommand((chosen) => chosen ?? saved))
       .catch(() => undefined);
   });
   useEffect(() => begin(), []);
