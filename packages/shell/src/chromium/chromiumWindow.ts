@@ -376,8 +376,12 @@ export class ChromiumWindow implements ShellWindow {
   async close(): Promise<void> {
     if (!this.isOpen) return;
     this.#isClosing = true;
-    const { browser } = this.#owner;
     const { targetId } = this;
+    // A browser that hangs must not keep the app from quitting: what does not answer is ended with it.
+    const closeTarget = (deadlineMs: number) =>
+      this.#owner.browser
+        .send('Target.closeTarget', { targetId }, deadlineMs)
+        .catch(() => undefined);
     const closed = new Promise<boolean>((resolve) => {
       const timer = setTimeout(resolve, CLOSE_WAIT_MS, false);
       this.on('closed', () => {
@@ -385,11 +389,11 @@ export class ChromiumWindow implements ShellWindow {
         resolve(true);
       });
     });
-    await browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    await closeTarget(CLOSE_WAIT_MS);
     if (await closed) return;
     // A page that hangs cannot be asked; its process has to go first.
     await this.#ask('Page.crash', {}, 1000).catch(() => undefined);
-    await browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    await closeTarget(1000);
     await this.ended();
   }
 
