@@ -75,3 +75,13 @@ test('a flood leaves the history that reading all of it would leave', async () =
   whole.write(`begin\r\n\x1b[m${lines}`);
   expect(await screen.printout()).toBe(await whole.printout());
 });
+
+test('what a terminal has not read when its shell ends is never read', async () => {
+  const screen = new Screen(SIZE, () => {});
+  screen.write('first');
+  await screen.settled();
+  screen.write('\r\nnever'.repeat(1_000_000));
+  const asked = screen.lastLines(2);
+  screen.end();
+  expect(await asked).toEqual(['first']);
+});
