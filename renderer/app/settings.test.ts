@@ -1,13 +1,9 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type FakeAnswers, installFakeBridge } from './testing/fakeBridge';
-
-afterEach(() => vi.unstubAllGlobals());
 
 /** A page of its own: its settings have not been read yet. */
 async function openPage(answers: FakeAnswers) {
   vi.resetModules();
-  // Where there is no window, its events have nobody to reach.
-  vi.stubGlobal('window', new EventTarget());
   const fake = installFakeBridge(answers);
   const settings = await import('./settings');
   return { fake, ...settings };
@@ -25,8 +21,9 @@ test('all who ask share one reading, and a failed one is tried again', async () 
 });
 
 test('a change shows at once; one that cannot be saved goes back, and takes no other with it', async () => {
-  const { fake, getSettingsOnce, updateSettings } = await openPage({
-    'settings.getSettings': { usageDisplay: 'used', dictationMode: 'hold' },
+  const stored = { usageDisplay: 'used', dictationMode: 'hold' } as const;
+  const { fake, getSettingsOnce, publishSettings, updateSettings } = await openPage({
+    'settings.getSettings': stored,
   });
   await getSettingsOnce();
   let refuse = () => {};
@@ -42,9 +39,11 @@ test('a change shows at once; one that cannot be saved goes back, and takes no o
 
   fake.answer('settings.updatePreferences', () => new Promise(() => {}));
   void updateSettings({ dictationMode: 'toggle' });
+  // The host tells of something else, and does not know of these yet.
+  publishSettings({ ...stored, zoomLevel: 1 });
   refuse();
   await refused;
-  expect(await getSettingsOnce()).toEqual({ usageDisplay: 'used', dictationMode: 'toggle' });
+  expect(await getSettingsOnce()).toEqual({ ...stored, dictationMode: 'toggle', zoomLevel: 1 });
 });
 
 test('what the file does not say, or says wrongly, reads as the default', async () => {

@@ -5,7 +5,6 @@ import { showToast } from './controls/Toasts';
 import { PERMISSION_MODES } from './permissionModes';
 import { readStorage } from './storage';
 import { createStore, useStore } from './store';
-import { raiseEvent } from './windowEvents';
 
 /** The page's one copy of the settings; nothing until the first answer. */
 const settingsStore = createStore<Settings | undefined>(undefined, async () => {
@@ -32,35 +31,29 @@ async function readSettings(): Promise<Settings | undefined> {
   return settingsStore.snapshot();
 }
 
+/** As the host last told them. */
+let told: Settings | undefined;
+/** Changes on their way to the host: they are shown at once, whatever else it tells meanwhile. */
+const unsaved: Preferences[] = [];
+const show = () => settingsStore.set(told && Object.assign({}, told, ...unsaved));
+
 export function publishSettings(settings: Settings): void {
-  settingsStore.set(settings);
-  raiseEvent('brenvik:settings-changed', settings);
+  told = settings;
+  show();
 }
 
-/** Shown at once; what could not be saved goes back to what it was, and the user hears of it. */
+/** What could not be saved goes back to what it was, and the user hears of it. */
 export async function updateSettings(patch: Preferences): Promise<void> {
-  const before = settingsStore.snapshot();
-  if (before) publishSettings({ ...before, ...patch });
+  unsaved.push(patch);
+  show();
   // The web client of an older host has no way to save: the change holds for this page.
-  if (!bridge.settings?.updatePreferences) return;
-  const answer = await ask(
-    bridge.settings.updatePreferences(patch),
-    'Brenvik could not save this setting.',
-  );
-  if (answer.success) {
-    if (answer.settings) publishSettings(answer.settings);
-    return;
-  }
-  const now = settingsStore.snapshot();
-  if (before && now) publishSettings(withoutPatch(now, before, patch));
-  showToast({ tone: 'danger', text: answer.error });
-}
-
-/** Only what this change set goes back: another one may have been made meanwhile. */
-function withoutPatch(now: Settings, before: Settings, patch: Preferences): Settings {
-  const names = Object.keys(patch) as (keyof Preferences)[];
-  const ours = names.filter((name) => now[name] === patch[name]);
-  return { ...now, ...Object.fromEntries(ours.map((name) => [name, before[name]])) };
+  const answer = bridge.settings?.updatePreferences
+    ? await ask(bridge.settings.updatePreferences(patch), 'Brenvik could not save this setting.')
+    : undefined;
+  unsaved.splice(unsaved.indexOf(patch), 1);
+  if (answer && !answer.success) showToast({ tone: 'danger', text: answer.error });
+  else told = answer?.settings ?? (told && { ...told, ...patch });
+  show();
 }
 
 export const useSettings = () => ({ settings: useStore(settingsStore), updateSettings });
