@@ -10,7 +10,6 @@ export interface TerminalRef {
 
 /** What others may ask of a terminal on screen. */
 export interface TerminalRefHandlers {
-  readonly describe: () => { readonly title: string; readonly cwd: string };
   readonly take: () => TerminalSnapshot;
   /** Types the text as pasted input; fails when that would run it. */
   readonly paste: (text: string) => void;
@@ -25,9 +24,6 @@ export function registerTerminalRef(id: string, handlers: TerminalRefHandlers): 
     if (terminals.get(id) === handlers) terminals.delete(id);
   };
 }
-
-export const listTerminalRefs = () =>
-  [...terminals].map(([id, { describe }]) => ({ id, ...describe() }));
 
 export function takeTerminalRef(id: string): TerminalSnapshot | undefined {
   try {

@@ -36,7 +36,3 @@ export function updateStatusLabel(update: UpdateStatus): string {
       return 'Not checked yet';
   }
 }
-
-/** The version whose update notice the user put off, and the one whose news they have seen. */
-export const UPDATE_DISMISSED_KEY = 'brenvik-update-dismissed';
-export const WHATS_NEW_SEEN_KEY = 'brenvik-whats-new-seen';

@@ -1,4 +1,4 @@
-import type { FullState, OpenProjectTab, WorkspacePlace } from '@brenvik/shared-types';
+import type { FullState, WorkspacePlace } from '@brenvik/shared-types';
 import { useEffect, useRef, useState } from 'react';
 import { addSavedProject } from '../workspace/projects/savedProjects';
 import { bridge } from './bridge';
@@ -22,10 +22,8 @@ const WINDOW_KEY = 'brenvik-window-projects';
 
 type Phase = 'loading' | 'ready' | 'failed';
 
-export interface WindowProjects extends ProjectTabs {
+interface WindowProjects extends ProjectTabs {
   readonly phase: Phase;
-  /** All that the user keeps in the launcher, for whoever looks a project up by its name. */
-  readonly known: readonly OpenProjectTab[];
   readonly change: (step: (now: ProjectTabs) => ProjectTabs) => void;
   readonly reload: () => void;
 }
@@ -33,7 +31,6 @@ export interface WindowProjects extends ProjectTabs {
 /** The open projects of this window: read once, and saved at each change. */
 export function useProjectTabs(): WindowProjects {
   const [projects, setProjects] = useState(NO_PROJECTS);
-  const [known, setKnown] = useState<readonly OpenProjectTab[]>([]);
   const [phase, setPhase] = useState<Phase>('loading');
   // An empty list that nobody chose, after a failed reading or in a fresh window, must not replace the stored one.
   const maySave = useRef(false);
@@ -44,14 +41,8 @@ export function useProjectTabs(): WindowProjects {
     void readStart().then((start) => {
       if (visit.signal.aborted) return;
       setPhase(start.state ? 'ready' : 'failed');
-      const saved = (start.state?.savedProjects ?? []).filter(({ path }) => path);
-      setRecentProjects(
-        saved
-          .slice(-RECENT_PROJECTS)
-          .map(({ path }) => path)
-          .reverse(),
-      );
-      setKnown(saved.map(({ path, name }) => tabOf(path, name)));
+      const saved = start.state?.savedProjects.map(({ path }) => path) ?? [];
+      setRecentProjects(saved.filter(Boolean).slice(-RECENT_PROJECTS).reverse());
       maySave.current ||= !!start.state && start.isForAll;
       // What was opened from elsewhere while we read stays open, in front.
       setProjects((now) => now.tabs.reduce(openTab, start.projects));
@@ -76,7 +67,6 @@ export function useProjectTabs(): WindowProjects {
   return {
     ...projects,
     phase,
-    known,
     change: (step) => {
       maySave.current = true;
       setProjects(step);

@@ -1,4 +1,3 @@
-import type { Settings } from '@brenvik/shared-types';
 import type { Stop } from '@brenvik/shared-types/stop';
 import { useEffect, useEffectEvent } from 'react';
 
@@ -29,10 +28,8 @@ export interface WindowEvents {
   'brenvik:open-in-editor': { readonly path: string; readonly files?: readonly string[] };
   /** With the id of a pane, or on the one shown last. */
   'brenvik:open-settings': string | undefined;
-  'brenvik:settings-changed': Settings;
   /** The text waits in the prefill store. */
   'brenvik:chat-prefill': undefined;
-  'brenvik:memory-select': { readonly slug: string };
   'brenvik:close-request': undefined;
   'brenvik:surface-close-tab': undefined;
   'brenvik:panel-close-tab': undefined;
@@ -98,18 +95,6 @@ export function useWindowEvent<Name extends keyof WindowEvents>(
 }
 
 export const openFileInEditor = (path: string) => raiseEvent('brenvik:file-open', { path });
-export const onFileOpen = (callback: (path: string) => void): Stop =>
-  onEvent('brenvik:file-open', ({ path }) => callback(path));
-
-export const openReviewFile = (path: string) => raiseEvent('brenvik:review-file', { path });
-export const onReviewFile = (callback: (path: string) => void): Stop =>
-  onEvent('brenvik:review-file', ({ path }) => callback(path));
-
-export const openSubagent = (callId: string, label: string) =>
-  raiseEvent('brenvik:subagent-open', { callId, label });
-export const onSubagentOpen = (
-  callback: (subagent: { callId: string; label: string }) => void,
-): Stop => onEvent('brenvik:subagent-open', callback);
 
 /** The settings screen, on that pane when one is given. */
 export const openSettings = (pane?: string) => raiseEvent('brenvik:open-settings', pane);

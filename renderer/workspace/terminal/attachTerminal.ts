@@ -184,13 +184,12 @@ export function attachTerminal(options: AttachOptions): Attachment {
     return () => listening.abort();
   }
 
-  const describe = () => ({ title: options.title(), cwd });
   const stops = [
     registerTerminalRef(id, {
-      describe,
       take: () => ({
         id,
-        ...describe(),
+        title: options.title(),
+        cwd,
         blocks: commandRecords(term, session.blocks),
         tail: screenTail(term, SCREEN_TAIL_LINES),
       }),
