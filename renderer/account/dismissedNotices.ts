@@ -1,16 +1,12 @@
-import { readStorage, writeStorage } from '../app/storage';
+import { readStoredJson, writeStorage } from '../app/storage';
 
 const KEY = 'brenvik.dismissedNotices';
 const MOST_KEPT = 200;
 
 /** The announcements that this user does not want to see again; whatever cannot be read counts as none. */
 export function readDismissed(): readonly number[] {
-  try {
-    const stored: unknown = JSON.parse(readStorage(KEY) ?? '[]');
-    return Array.isArray(stored) ? stored.filter((id) => typeof id === 'number') : [];
-  } catch {
-    return [];
-  }
+  const stored = readStoredJson(KEY);
+  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'number') : [];
 }
 
 /** Answers the list with the new one; the oldest give way. */

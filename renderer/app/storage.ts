@@ -7,6 +7,15 @@ export function readStorage(key: string): string | undefined {
   }
 }
 
+/** Nothing, when it cannot be read: what it held is a convenience. */
+export function readStoredJson(key: string): unknown {
+  try {
+    return JSON.parse(readStorage(key) ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
 /** No text: the key goes. */
 export function writeStorage(key: string, text: string | undefined): void {
   try {

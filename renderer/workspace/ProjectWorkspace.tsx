@@ -6,8 +6,8 @@ import { Empty } from '../app/controls/Empty';
 import { useMenuContext } from '../app/menuState';
 import { HqScreen, type ProjectWorkspaceProps } from '../app/screens';
 import { useSettings } from '../app/settings';
-import { readStorage, writeStorage } from '../app/storage';
 import { useMobileViewport } from '../app/useMobileViewport';
+import { useStoredFlag } from '../app/useStoredFlag';
 import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
 import { MobileProjectSheet } from './compact/MobileProjectSheet';
 import { type MobileTab, MobileTabs } from './compact/MobileTabs';
@@ -59,15 +59,6 @@ const FilesFullscreen = place<FullScreenView & { onFileOpened: () => void }>(
 /** On the small screen: the surface, or a view that takes its place. */
 type CompactPlace = 'work' | 'files' | 'git' | 'panel';
 
-function useStoredFlag(key: string, initial: boolean) {
-  const [isOn, setOn] = useState(() => (readStorage(key) ?? (initial ? '1' : '0')) === '1');
-  const change = (next: boolean) => {
-    setOn(next);
-    writeStorage(key, next ? '1' : '0');
-  };
-  return [isOn, change] as const;
-}
-
 /** The daily place of work. It stays while the person goes from project to project. */
 export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   const { tabs, activePath, assistantOpen, onToggleAssistant, onOpenLauncher } = props;
@@ -85,7 +76,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   useFollowShells(actions, shells, isTerminal);
 
   const [isSidebarOpen, setSidebarOpen] = useStoredFlag(SIDEBAR_KEY, true);
-  const [isPanelOpen, setPanelOpen] = useStoredFlag(PANEL_KEY, false);
+  const [isPanelOpen, setPanelOpen] = useStoredFlag(PANEL_KEY);
   const [isSearching, setSearching] = useState(false);
   const [overlay, setOverlay] = useState<'files' | 'review'>();
   const [hasSeenTerminals, setSeenTerminals] = useState(false);

@@ -1,12 +1,12 @@
 import { Popover as Base } from '@base-ui/react/popover';
-import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Dot } from '../../app/controls/Dot';
 import { List } from '../../app/controls/List';
 import { Row } from '../../app/controls/Row';
 import { TextField } from '../../app/controls/TextField';
 import { Tooltip } from '../../app/controls/Tooltip';
-import { readStorage, writeStorage } from '../../app/storage';
+import { useStoredFlag } from '../../app/useStoredFlag';
 import { openUrl } from './openUrl';
 import { RunLog } from './RunLog';
 import { ShareSection } from './ShareSection';
@@ -33,7 +33,7 @@ interface RunPopoverProps {
 export function RunPopover(props: RunPopoverProps) {
   const { projectPath, runner, runCommand, group, canRun, onPress, onClose } = props;
   const { running, exitCode, url, scripts, stopped } = runner;
-  const [isExpanded, setExpanded] = useState(readStorage(EXPANDED_KEY) === '1');
+  const [isExpanded, setExpanded] = useStoredFlag(EXPANDED_KEY);
   const field = useRef<HTMLInputElement>(null);
 
   const closeNow = useEffectEvent(onClose);
@@ -43,10 +43,6 @@ export function RunPopover(props: RunPopoverProps) {
     return () => window.removeEventListener('blur', close);
   }, []);
 
-  function toggleExpanded() {
-    writeStorage(EXPANDED_KEY, isExpanded ? '0' : '1');
-    setExpanded(!isExpanded);
-  }
   const isOwnButton = ({ target }: Event) =>
     target instanceof Node && group.current?.contains(target);
 
@@ -90,7 +86,7 @@ export function RunPopover(props: RunPopoverProps) {
                   icon="expand"
                   className="button-icon"
                   aria-label={isExpanded ? 'Shrink logs' : 'Expand logs'}
-                  onClick={toggleExpanded}
+                  onClick={() => setExpanded(!isExpanded)}
                 />
               </Tooltip>
             </header>

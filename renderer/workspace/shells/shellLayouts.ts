@@ -1,5 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
-import { readStorage, writeStorage } from '../../app/storage';
+import { readStoredJson, writeStorage } from '../../app/storage';
 import { createStore } from '../../app/store';
 import { isPaneLayout, type PaneLayout, paneIds } from '../splits/paneLayout';
 
@@ -7,13 +7,10 @@ type Layout = PaneLayout | undefined;
 
 const keyOf = (projectPath: string) => `brenvik-terminal-layout:${projectPath}`;
 
-export function readStoredTerminalLayout(projectPath: string): Layout {
-  try {
-    const stored: unknown = JSON.parse(readStorage(keyOf(projectPath)) ?? 'null');
-    return isPaneLayout(stored) ? stored : undefined;
-  } catch {
-    return undefined; // the surface starts empty, and the shells are all in the list
-  }
+/** Without one the surface starts empty, and the shells are all in the list. */
+function readStoredTerminalLayout(projectPath: string): Layout {
+  const stored = readStoredJson(keyOf(projectPath));
+  return isPaneLayout(stored) ? stored : undefined;
 }
 
 /**

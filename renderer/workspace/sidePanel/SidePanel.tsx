@@ -12,6 +12,7 @@ import { useMenuContext } from '../../app/menuState';
 import { readStorage, writeStorage } from '../../app/storage';
 import { TERMINAL_REF_MIME } from '../../app/terminalRefs';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
+import { useStoredFlag } from '../../app/useStoredFlag';
 import { raiseEvent, useWindowEvent } from '../../app/windowEvents';
 import { PaneBoundary } from '../PaneBoundary';
 import {
@@ -293,7 +294,7 @@ const terminalDrag = ({ id, label }: { id: string; label: string }) => ({
 function useFilesColumn() {
   const body = useRef<HTMLDivElement>(null);
   const [bodyWidth, setBodyWidth] = useState<number>();
-  const [isShown, setShown] = useState(() => readStorage(FILES_KEY) === '1');
+  const [isShown, setShown] = useStoredFlag(FILES_KEY);
   const [wanted, setWanted] = useState(() => storedFilesColumnWidth(readStorage(FILES_WIDTH_KEY)));
 
   useEffect(() => {
@@ -304,16 +305,12 @@ function useFilesColumn() {
     return () => observer.disconnect();
   }, [isShown]);
 
-  function change(next: boolean) {
-    setShown(next);
-    writeStorage(FILES_KEY, next ? '1' : '0');
-  }
   return {
     body,
     isShown,
     width: filesColumnWidth(wanted, bodyWidth),
-    show: () => change(true),
-    toggle: () => change(!isShown),
+    show: () => setShown(true),
+    toggle: () => setShown(!isShown),
     resize(width: number) {
       const next = clampFilesColumnWidth(width);
       setWanted(next);

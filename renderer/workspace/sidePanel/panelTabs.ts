@@ -1,5 +1,5 @@
 import { basename } from '../../app/format';
-import { readStorage, writeStorage } from '../../app/storage';
+import { readStoredJson, writeStorage } from '../../app/storage';
 
 /** One tab of a project's side panel. A tab whose id is open already only comes to the front. */
 export type PanelTab =
@@ -64,12 +64,7 @@ const keyOf = (cwd: string) => `brenvik-panel-tabs:${cwd}`;
 const START: PanelTabs = { tabs: [REVIEW_TAB], activeId: REVIEW_TAB.id, terms: 0 };
 
 export function loadPanelTabs(cwd: string): PanelTabs {
-  let stored: Record<string, unknown>;
-  try {
-    stored = Object(JSON.parse(readStorage(keyOf(cwd)) ?? '{}'));
-  } catch {
-    return START; // nothing is lost but the arrangement
-  }
+  const stored: Record<string, unknown> = Object(readStoredJson(keyOf(cwd)));
   const tabs = Array.isArray(stored.tabs) ? stored.tabs.filter(isValidPanelTab) : [];
   const [first] = tabs;
   if (!first) return START;

@@ -1,6 +1,6 @@
 import type { TerminalInfo } from '@brenvik/shared-types';
 import { basename } from '../../app/format';
-import { readStorage } from '../../app/storage';
+import { readStoredJson } from '../../app/storage';
 
 /** One shell of a project, as the sidebar lists it. Its process belongs to the host. */
 export interface TerminalSession {
@@ -51,14 +51,9 @@ export function isStoredTerminalSession(value: unknown): value is TerminalSessio
   );
 }
 
+/** Unreadable is as good as none: shells that still run are found again by asking the host. */
 export function loadTerminalSessions(projectPath: string): StoredShells {
-  let stored: Record<string, unknown>;
-  try {
-    stored = Object(JSON.parse(readStorage(storageKeyOf(projectPath)) ?? '{}'));
-  } catch {
-    // Unreadable is as good as none: shells that still run are found again by asking the host.
-    stored = {};
-  }
+  const stored: Record<string, unknown> = Object(readStoredJson(storageKeyOf(projectPath)));
   const { sessions: list, activeId, seq } = stored;
   const sessions = Array.isArray(list) ? list.filter(isStoredTerminalSession) : [];
   const greatest = Math.max(0, ...sessions.map(({ id }) => terminalSeqOf(id)));
