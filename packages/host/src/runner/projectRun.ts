@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { failure, messageOf, type Result } from '@brenvik/shared-types';
-import { type IPty, spawn } from 'node-pty';
+import type { IPty } from 'node-pty';
 import type { HostCore } from '../hostCore';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { endShell } from '../terminal/endProcesses';
@@ -8,6 +8,7 @@ import { getLoginShellEnv } from '../terminal/loginShellEnv';
 import { OutputFlow } from '../terminal/outputFlow';
 import { MOST_WITH_CLIENTS, paceOf } from '../terminal/pace';
 import { terminalEnvironment, userShell } from '../terminal/shellEnvironment';
+import { spawnPty } from '../terminal/spawnPty';
 import { createAddressFinder } from './localAddress';
 
 /** Wide, so that no address is broken in two. */
@@ -34,7 +35,7 @@ export async function startProjectRun(
   const shellArguments = process.platform === 'win32' ? ['-Command', command] : ['-c', command];
   let pty: IPty;
   try {
-    pty = spawn(userShell(), shellArguments, { ...SIZE, cwd: projectPath, env });
+    pty = spawnPty(userShell(), shellArguments, { ...SIZE, cwd: projectPath, env });
   } catch (error) {
     return failure(`The command could not be started: ${messageOf(error)}`);
   }

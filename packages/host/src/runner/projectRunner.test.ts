@@ -46,6 +46,19 @@ test('a dev server runs until it is ended with its children, and its address is 
   await expect(fetch(url.replace('localhost', '127.0.0.1'))).rejects.toThrow();
 });
 
+test('a command that ends at once is heard to its last word', async () => {
+  const projectPath = temporaryFolder();
+  const host = startTestHost({ services: [startProjectRunner] });
+  const command = "head -c 60000 /dev/zero | tr '\\0' x; printf over; exit 3";
+  await host.invoke('projectRunner:run', { projectPath, command });
+  const said = (channel: string) => host.heard.filter((event) => event.channel === channel);
+  await vi.waitFor(() => expect(said('projectRunner:exit')).toHaveLength(1), 5000);
+
+  const output = said('projectRunner:output').map(({ args }) => (args[0] as { data: string }).data);
+  expect(output.join('').length).toBe(60_004);
+  expect(said('projectRunner:exit')[0]?.args).toEqual([{ projectPath, exitCode: 3 }]);
+});
+
 test('a project that is stopped while it still starts does not go on running', async () => {
   const projectPath = temporaryFolder();
   const host = startTestHost({ services: [startProjectRunner] });

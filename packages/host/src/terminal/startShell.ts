@@ -1,10 +1,11 @@
 import { accessSync, constants, statSync } from 'node:fs';
 import { basename, isAbsolute } from 'node:path';
 import { failure, messageOf, type Result, type TerminalSize } from '@brenvik/shared-types';
-import { type IPty, spawn } from 'node-pty';
+import type { IPty } from 'node-pty';
 import type { HostCore } from '../hostCore';
 import { inheritedEnvironment, terminalEnvironment, userShell } from './shellEnvironment';
 import { startWithMarks, writeIntegrationScripts } from './shellIntegration';
+import { spawnPty } from './spawnPty';
 
 type Started = Result<{ readonly pty: IPty }>;
 
@@ -51,7 +52,7 @@ export async function startShell(
   const start = startWithMarks(shell, scriptsIn(stateDir), env);
   const given = Object.entries({ ...env, ...start.env }).filter(([, value]) => value !== undefined);
   const open = () =>
-    spawn(shell, [...start.args], { ...size, cwd, env: Object.fromEntries(given) });
+    spawnPty(shell, [...start.args], { ...size, cwd, env: Object.fromEntries(given) });
   try {
     return { success: true, pty: open() };
   } catch {
