@@ -7,6 +7,8 @@ type IconButtonProps = Omit<ButtonProps, 'children'> & {
   icon: IconKind;
   /** The name, which is also the tooltip. */
   label: string;
+  /** The tooltip, where it says more or less than the name must. */
+  tip?: string;
   /** The shortcut, in the signs of macOS: "⇧⌘B". */
   keys?: string;
   detail?: readonly string[];
@@ -17,6 +19,7 @@ type IconButtonProps = Omit<ButtonProps, 'children'> & {
 export function IconButton({
   icon,
   label,
+  tip = label,
   keys,
   detail,
   pressed,
@@ -24,7 +27,7 @@ export function IconButton({
   ...rest
 }: IconButtonProps) {
   return (
-    <Tooltip label={rest.unavailable || label} keys={keys} detail={detail}>
+    <Tooltip label={rest.unavailable || tip} keys={keys} detail={detail}>
       <Button
         kind="quiet"
         {...rest}

@@ -15,12 +15,19 @@ interface Toast {
   seconds?: number;
 }
 
-const toasts = createStore<readonly Toast[]>([]);
-const remove = (toast: Toast) => toasts.set(toasts.snapshot().filter((other) => other !== toast));
+interface ShownToast extends Toast {
+  id: number;
+}
+
+let count = 0;
+const toasts = createStore<readonly ShownToast[]>([]);
+const remove = (toast: ShownToast) =>
+  toasts.set(toasts.snapshot().filter((other) => other !== toast));
 
 /** For news that comes while the person is elsewhere, never for what they have just done and can see. */
 export function showToast(toast: Toast): Stop {
-  const shown = { ...toast };
+  count += 1;
+  const shown = { ...toast, id: count };
   toasts.set([...toasts.snapshot(), shown]);
   return () => remove(shown);
 }
@@ -28,14 +35,13 @@ export function showToast(toast: Toast): Stop {
 /** The place of the toasts; a page holds one. */
 export const Toasts = () => (
   <section className="toasts" aria-label="Notifications">
-    {useStore(toasts).map((toast, place) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: two toasts may say the same
-      <ToastView key={`${place} ${toast.text}`} toast={toast} />
+    {useStore(toasts).map((toast) => (
+      <ToastView key={toast.id} toast={toast} />
     ))}
   </section>
 );
 
-function ToastView({ toast }: { toast: Toast }) {
+function ToastView({ toast }: { toast: ShownToast }) {
   const [isHeld, setHeld] = useState(false);
   const seconds = toast.seconds ?? 8;
 

@@ -2,10 +2,10 @@ import { Popover as Base } from '@base-ui/react/popover';
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Dot } from '../../app/controls/Dot';
+import { IconButton } from '../../app/controls/IconButton';
 import { List } from '../../app/controls/List';
 import { Row } from '../../app/controls/Row';
 import { TextField } from '../../app/controls/TextField';
-import { Tooltip } from '../../app/controls/Tooltip';
 import { useStoredFlag } from '../../app/useStoredFlag';
 import { openUrl } from './openUrl';
 import { RunLog } from './RunLog';
@@ -79,16 +79,13 @@ export function RunPopover(props: RunPopoverProps) {
                 <Dot tone={tone} live={running} />
                 {state}
               </span>
-              <Tooltip label={isExpanded ? 'Shrink' : 'Expand'}>
-                <Button
-                  kind="quiet"
-                  small
-                  icon="expand"
-                  className="button-icon"
-                  aria-label={isExpanded ? 'Shrink logs' : 'Expand logs'}
-                  onClick={() => setExpanded(!isExpanded)}
-                />
-              </Tooltip>
+              <IconButton
+                icon="expand"
+                small
+                label={isExpanded ? 'Shrink logs' : 'Expand logs'}
+                tip={isExpanded ? 'Shrink' : 'Expand'}
+                onClick={() => setExpanded(!isExpanded)}
+              />
             </header>
             {names.length > 0 && (
               <List

@@ -1,7 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { Button } from '../../app/controls/Button';
-import type { IconName } from '../../app/controls/Icon';
-import { Tooltip } from '../../app/controls/Tooltip';
+import { IconButton } from '../../app/controls/IconButton';
 import { setDragGhost } from './dragGhost';
 import { PaneDividerLine, type ResizeHandler } from './PaneDividerLine';
 import type { PaneRect } from './paneLayout';
@@ -31,7 +29,6 @@ export interface SplitPanesProps<Item extends SplitItem> {
   renderPane: (item: Item, state: { active: boolean; placed: boolean }) => ReactNode;
   /** In place of the plain title. */
   renderTitle?: (item: Item) => ReactNode;
-  renderHeaderExtras?: (id: string) => ReactNode;
   /** A drag or a drop that only this surface knows. */
   headerProps?: (item: Item) => ComponentProps<'header'>;
   /** What stands there without panes. */
@@ -105,7 +102,6 @@ function PaneHeader<Item extends SplitItem>({
   onSplit,
   onClosePane,
   renderTitle,
-  renderHeaderExtras,
   headerProps,
 }: SplitPanesProps<Item> & { item: Item }) {
   const { id, title, hint } = item;
@@ -128,32 +124,35 @@ function PaneHeader<Item extends SplitItem>({
           {title}
         </span>
       )}
-      {renderHeaderExtras?.(id)}
       <span className="split-pane-tools">
-        <PaneTool
+        <IconButton
+          small
           icon="fill"
-          name={fill}
+          label={fill}
           keys="⇧⌘↵"
-          isPressed={view.isFilled}
+          pressed={view.isFilled}
           onClick={view.toggleFill}
         />
-        <PaneTool
+        <IconButton
+          small
           icon="split-right"
-          name={`Split ${title} to the right`}
+          label={`Split ${title} to the right`}
           tip="Split right"
           keys="⌘D"
           onClick={() => onSplit(id, 'right')}
         />
-        <PaneTool
+        <IconButton
+          small
           icon="split-down"
-          name={`Split ${title} downward`}
+          label={`Split ${title} downward`}
           tip="Split down"
           keys="⇧⌘D"
           onClick={() => onSplit(id, 'down')}
         />
-        <PaneTool
+        <IconButton
+          small
           icon="close"
-          name={`Close the ${title} pane`}
+          label={`Close the ${title} pane`}
           tip={closeHint}
           keys="⇧⌘W"
           onClick={() => onClosePane(id)}
@@ -162,27 +161,3 @@ function PaneHeader<Item extends SplitItem>({
     </header>
   );
 }
-
-interface PaneToolProps {
-  icon: IconName;
-  /** With the pane's title: there are as many such buttons as panes. */
-  name: string;
-  tip?: string;
-  keys: string;
-  isPressed?: boolean;
-  onClick: () => void;
-}
-
-const PaneTool = ({ icon, name, tip = name, keys, isPressed, onClick }: PaneToolProps) => (
-  <Tooltip label={tip} keys={keys}>
-    <Button
-      kind="quiet"
-      small
-      className="button-icon"
-      icon={icon}
-      aria-label={name}
-      aria-pressed={isPressed}
-      onClick={onClick}
-    />
-  </Tooltip>
-);

@@ -7,7 +7,7 @@ import { useSplitView } from './useSplitView';
 
 type FromPanes = Pick<
   SplitPanesProps<SplitItem>,
-  'items' | 'activeId' | 'onSelect' | 'onSplit' | 'onClosePane' | 'onResize' | 'renderHeaderExtras'
+  'items' | 'activeId' | 'onSelect' | 'onSplit' | 'onClosePane' | 'onResize'
 >;
 interface SplitSurfaceProps extends FromPanes {
   layout: PaneLayout | undefined;

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
-import { Button } from '../../app/controls/Button';
+import { IconButton } from '../../app/controls/IconButton';
 import { Spinner } from '../../app/controls/Spinner';
-import { Tooltip } from '../../app/controls/Tooltip';
 import { dictationModeOf, dictationShortcutOf, useSettings } from '../../app/settings';
 import { formatShortcut } from '../../app/shortcuts';
 import type { Dictation } from './useDictation';
@@ -81,17 +80,15 @@ export function DictationControls({ dictation }: { dictation: Dictation }) {
           {text}
         </span>
       )}
-      <Tooltip label={isHold ? HOLD : `${PRESS} — press to start, again to stop`} keys={keys}>
-        <Button
-          kind="quiet"
-          small
-          icon="mic"
-          className="button-icon"
-          aria-label={isHold ? HOLD : PRESS}
-          aria-pressed={isListening}
-          {...(isHold ? held : { onClick: toggle })}
-        />
-      </Tooltip>
+      <IconButton
+        icon="mic"
+        small
+        label={isHold ? HOLD : PRESS}
+        tip={isHold ? HOLD : `${PRESS} — press to start, again to stop`}
+        keys={keys}
+        pressed={isListening}
+        {...(isHold ? held : { onClick: toggle })}
+      />
     </div>
   );
 }

@@ -1,8 +1,6 @@
 import type { SearchAddon } from '@xterm/addon-search';
 import { useEffect, useRef, useState } from 'react';
-import { Button } from '../../app/controls/Button';
 import { IconButton } from '../../app/controls/IconButton';
-import { Tooltip } from '../../app/controls/Tooltip';
 
 interface FindBarProps {
   readonly search: SearchAddon;
@@ -64,16 +62,7 @@ export function FindBar({ search, query, onQueryChange, onClose, asked }: FindBa
         onClick={() => find(query, true)}
       />
       <IconButton icon="down" small label="Next match" keys="⏎" onClick={() => find(query)} />
-      <Tooltip label="Close" keys="⎋">
-        <Button
-          kind="quiet"
-          small
-          icon="close"
-          className="button-icon"
-          aria-label="Close find"
-          onClick={onClose}
-        />
-      </Tooltip>
+      <IconButton icon="close" small label="Close find" tip="Close" keys="⎋" onClick={onClose} />
     </search>
   );
 }

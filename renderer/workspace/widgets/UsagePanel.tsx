@@ -1,5 +1,5 @@
-import { Button } from '../../app/controls/Button';
 import { ContextMenu } from '../../app/controls/ContextMenu';
+import { IconButton } from '../../app/controls/IconButton';
 import { Menu } from '../../app/controls/Menu';
 import type { MenuEntries } from '../../app/controls/MenuRows';
 import { Tooltip } from '../../app/controls/Tooltip';
@@ -84,17 +84,14 @@ function Usage() {
               )}
             </button>
           </Tooltip>
-          <Tooltip label={isRefreshing ? 'Reading…' : 'Refresh usage'}>
-            <Button
-              kind="quiet"
-              small
-              icon="refresh"
-              className="button-icon"
-              aria-label="Refresh usage"
-              busy={isRefreshing}
-              onClick={refresh}
-            />
-          </Tooltip>
+          <IconButton
+            icon="refresh"
+            small
+            label="Refresh usage"
+            tip={isRefreshing ? 'Reading…' : undefined}
+            busy={isRefreshing}
+            onClick={refresh}
+          />
         </div>
         {view !== 'title' && (
           <>
