@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react';
-import { arrowTarget } from '../app/controls/arrows';
+import { focusByArrow } from '../app/controls/arrows';
 import { Icon } from '../app/controls/Icon';
 import { type Appearance, COLOR_THEMES, type ColorTheme } from '../app/look/theme';
 import { ThemeSwatch } from './ThemeSwatch';
@@ -15,15 +15,11 @@ interface ColorThemeChoiceProps {
 export function ColorThemeChoice({ appearance, value, onChange }: ColorThemeChoiceProps) {
   function onKeyDown(event: KeyboardEvent<HTMLButtonElement>) {
     const chosen = COLOR_THEMES.findIndex((theme) => theme.value === value);
-    const place = arrowTarget(event.key, chosen, COLOR_THEMES.length);
-    const theme = place === undefined ? undefined : COLOR_THEMES[place];
-    if (!theme || place === undefined) return;
-    event.preventDefault();
-    event.currentTarget.parentElement?.querySelectorAll('button')[place]?.focus();
-    onChange(theme.value);
+    const theme = COLOR_THEMES[focusByArrow(event, chosen, COLOR_THEMES.length) ?? -1];
+    if (theme) onChange(theme.value);
   }
   return (
-    <div {...radioGroup} className="color-themes">
+    <div {...{ role: 'radiogroup', 'aria-label': 'Color theme' }} className="color-themes">
       {COLOR_THEMES.map((theme) => {
         const isChosen = theme.value === value;
         return (
@@ -46,4 +42,3 @@ export function ColorThemeChoice({ appearance, value, onChange }: ColorThemeChoi
     </div>
   );
 }
-const radioGroup = { role: 'radiogroup', 'aria-label': 'Color theme' };

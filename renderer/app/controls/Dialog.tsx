@@ -7,8 +7,6 @@ interface DialogProps {
   /** Escape, a press beside the dialog. The focus goes back to where it was. */
   onClose: () => void;
   title: string;
-  /** For a dialog whose first line already says what it is. */
-  titleHidden?: boolean;
   description?: ReactNode;
   children?: ReactNode;
   /** The buttons at the foot, the primary one last. */
@@ -22,7 +20,6 @@ export function Dialog({
   open,
   onClose,
   title,
-  titleHidden,
   description,
   children,
   actions,
@@ -37,7 +34,7 @@ export function Dialog({
           className={classes('float dialog dialog-modal', className)}
           initialFocus={initialFocus}
         >
-          <Base.Title className={titleHidden ? 'spoken' : 'title'}>{title}</Base.Title>
+          <Base.Title className="title">{title}</Base.Title>
           {description && <Base.Description>{description}</Base.Description>}
           {children}
           {actions && <div className="actions">{actions}</div>}

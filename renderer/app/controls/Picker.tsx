@@ -16,15 +16,10 @@ interface PickerProps {
   options: readonly PickerOption[];
   value: string | undefined;
   onChange: (value: string) => void;
-  /** Shown while nothing is chosen. */
-  placeholder?: string;
   /** A button of one's own in place of the field, such as `<Button small icon="branch">main</Button>`. */
   trigger?: ReactElement;
-  /** The options are still being read: "Loading branches…". */
-  loading?: string | false;
   /** What stands below the list, such as a button that makes a new one. */
   footer?: ReactNode;
-  disabled?: boolean;
 }
 
 const isSame = (one: PickerOption, other: PickerOption) => one.value === other.value;
@@ -32,17 +27,7 @@ const isSame = (one: PickerOption, other: PickerOption) => one.value === other.v
 /** The page stays quick with thousands of branches: nobody reads further, they type. */
 const MOST_SHOWN = 200;
 
-export function Picker({
-  label,
-  options,
-  value,
-  onChange,
-  placeholder = 'Choose…',
-  trigger,
-  loading,
-  footer,
-  disabled,
-}: PickerProps) {
+export function Picker({ label, options, value, onChange, trigger, footer }: PickerProps) {
   const groups = useMemo(() => {
     const byName = new Map<string, PickerOption[]>();
     for (const option of options) {
@@ -63,7 +48,6 @@ export function Picker({
       isItemEqualToValue={isSame}
       limit={MOST_SHOWN}
       autoHighlight
-      disabled={disabled}
     >
       <Combobox.Trigger
         aria-label={chosen ? `${label}: ${chosen.label}` : label}
@@ -71,7 +55,7 @@ export function Picker({
         render={trigger}
       >
         {trigger ? undefined : (
-          <span className={chosen ? undefined : 'faint'}>{chosen?.label ?? placeholder}</span>
+          <span className={chosen ? undefined : 'faint'}>{chosen?.label ?? 'Choose…'}</span>
         )}
       </Combobox.Trigger>
       <Combobox.Portal>
@@ -81,7 +65,7 @@ export function Picker({
               <Icon name="search" />
               <Combobox.Input placeholder="Search" aria-label={`Search: ${label}`} />
             </div>
-            <Combobox.Empty className="picker-empty">{loading || 'Nothing matches'}</Combobox.Empty>
+            <Combobox.Empty className="picker-empty">Nothing matches</Combobox.Empty>
             <Combobox.List className="picker-rows">
               {(group: { value: string; items: PickerOption[] }) => (
                 <Combobox.Group key={group.value} items={group.items}>

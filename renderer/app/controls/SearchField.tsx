@@ -1,14 +1,13 @@
 import { type ComponentProps, useRef } from 'react';
 import { Button } from './Button';
 import { classes } from './classes';
-import { Icon, type IconKind } from './Icon';
+import { Icon } from './Icon';
 import { Keys } from './Keys';
 
 type SearchFieldProps = Omit<ComponentProps<'input'>, 'onChange' | 'value'> & {
   label: string;
   value: string;
   onChange: (value: string) => void;
-  icon?: IconKind;
   /** The shortcut that leads here, shown while the field is empty. */
   keys?: string;
 };
@@ -17,7 +16,6 @@ export function SearchField({
   label,
   value,
   onChange,
-  icon = 'search',
   keys,
   className,
   ...rest
@@ -25,7 +23,7 @@ export function SearchField({
   const input = useRef<HTMLInputElement>(null);
   return (
     <div className={classes('search', className)}>
-      <Icon name={icon} onClick={() => input.current?.focus()} />
+      <Icon name="search" onClick={() => input.current?.focus()} />
       <input
         ref={input}
         type="search"

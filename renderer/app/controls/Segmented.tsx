@@ -1,5 +1,5 @@
 import type { KeyboardEvent, ReactNode } from 'react';
-import { arrowTarget } from './arrows';
+import { focusByArrow } from './arrows';
 import { classes } from './classes';
 import { Icon, type IconKind } from './Icon';
 
@@ -20,7 +20,6 @@ interface SegmentedProps<T extends string> {
   tabs?: boolean;
   /** Fills its column, every part as wide as the others. */
   wide?: boolean;
-  disabled?: boolean;
 }
 
 /** One of two to four. */
@@ -31,16 +30,11 @@ export function Segmented<T extends string>({
   onChange,
   tabs,
   wide,
-  disabled,
 }: SegmentedProps<T>) {
   const chosen = options.findIndex((option) => option.value === value);
   function onKeyDown(event: KeyboardEvent<HTMLButtonElement>) {
-    const target = arrowTarget(event.key, Math.max(chosen, 0), options.length);
-    const option = target === undefined ? undefined : options[target];
-    if (!option || target === undefined) return;
-    event.preventDefault();
-    event.currentTarget.parentElement?.querySelectorAll('button')[target]?.focus();
-    onChange(option.value);
+    const option = options[focusByArrow(event, Math.max(chosen, 0), options.length) ?? -1];
+    if (option) onChange(option.value);
   }
   return (
     <div
@@ -54,7 +48,6 @@ export function Segmented<T extends string>({
           role={tabs ? 'tab' : 'radio'}
           {...{ [tabs ? 'aria-selected' : 'aria-checked']: place === chosen }}
           tabIndex={place === Math.max(chosen, 0) ? 0 : -1}
-          disabled={disabled}
           onKeyDown={onKeyDown}
           onClick={() => onChange(option.value)}
         >

@@ -1,4 +1,5 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
+import { followPointer } from './followPointer';
 
 interface SplitterProps {
   label: string;
@@ -44,17 +45,9 @@ export function Splitter({
     event.preventDefault();
     const splitter = event.currentTarget;
     const from = isVertical ? event.clientX : event.clientY;
-    // The splitter keeps the pointer, so that nothing under it loses or steals the drag.
-    splitter.setPointerCapture(event.pointerId);
-    const dragging = new AbortController();
-    const { signal } = dragging;
-    splitter.addEventListener(
-      'pointermove',
-      (move: globalThis.PointerEvent) =>
-        onChange(sizeAfter(splitter, value, (isVertical ? move.clientX : move.clientY) - from)),
-      { signal },
+    followPointer(event, ({ clientX, clientY }) =>
+      onChange(sizeAfter(splitter, value, (isVertical ? clientX : clientY) - from)),
     );
-    splitter.addEventListener('lostpointercapture', () => dragging.abort(), { signal });
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {

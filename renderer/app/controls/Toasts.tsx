@@ -11,9 +11,9 @@ interface Toast {
   tone?: Tone;
   icon?: IconKind;
   action?: { label: string; onSelect: () => void };
-  /** 0 keeps it until it is dismissed. */
-  seconds?: number;
 }
+
+const SHOWN_MS = 8000;
 
 interface ShownToast extends Toast {
   id: number;
@@ -43,13 +43,12 @@ export const Toasts = () => (
 
 function ToastView({ toast }: { toast: ShownToast }) {
   const [isHeld, setHeld] = useState(false);
-  const seconds = toast.seconds ?? 8;
 
   useEffect(() => {
-    if (isHeld || !seconds) return;
-    const timer = setTimeout(() => remove(toast), seconds * 1000);
+    if (isHeld) return;
+    const timer = setTimeout(() => remove(toast), SHOWN_MS);
     return () => clearTimeout(timer);
-  }, [isHeld, seconds, toast]);
+  }, [isHeld, toast]);
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only waits while somebody reads

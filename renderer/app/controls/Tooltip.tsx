@@ -23,7 +23,6 @@ interface TooltipProps {
   label: string;
   detail?: readonly string[];
   keys?: string;
-  placement?: 'bottom' | 'top';
   /** The one control that the tooltip explains. */
   children: ReactElement<HTMLAttributes<HTMLElement>>;
 }
@@ -34,14 +33,14 @@ interface Anchor {
   above: boolean;
 }
 
-function anchorOf(control: Element, placement: 'bottom' | 'top'): Anchor {
+function anchorOf(control: Element): Anchor {
   const { left, width, top, bottom } = control.getBoundingClientRect();
   const x = Math.max(SIDE_MARGIN, Math.min(left + width / 2, window.innerWidth - SIDE_MARGIN));
-  const above = placement === 'top' || bottom + ROOM > window.innerHeight;
+  const above = bottom + ROOM > window.innerHeight;
   return { x, y: above ? top - GAP : bottom + GAP, above };
 }
 
-export function Tooltip({ label, detail, keys, placement = 'bottom', children }: TooltipProps) {
+export function Tooltip({ label, detail, keys, children }: TooltipProps) {
   const id = useId();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [anchor, setAnchor] = useState<Anchor>();
@@ -54,7 +53,7 @@ export function Tooltip({ label, detail, keys, placement = 'bottom', children }:
     clearTimeout(timer.current);
     timer.current = setTimeout(() => {
       // A control that left the page meanwhile has no place to stand at.
-      if (control.isConnected) setAnchor(anchorOf(control, placement));
+      if (control.isConnected) setAnchor(anchorOf(control));
     }, DELAY_MS);
   }
 

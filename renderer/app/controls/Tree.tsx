@@ -1,5 +1,4 @@
 import { type ComponentProps, type ReactNode, use, useRef } from 'react';
-import { classes } from './classes';
 import { Caret } from './Icon';
 import { type RowParts, RowTail, rowLook } from './Row';
 import { RowStop } from './rowStop';
@@ -22,7 +21,6 @@ interface TreeProps<T extends TreeNode> {
   selected?: string;
   onOpen: (node: T) => void;
   onToggle: (node: T) => void;
-  className?: string;
 }
 
 const TYPING_PAUSE_MS = 700;
@@ -34,7 +32,6 @@ export function Tree<T extends TreeNode>({
   selected,
   onOpen,
   onToggle,
-  className,
 }: TreeProps<T>) {
   const typed = useRef({ text: '', at: 0 });
   const press = (node: T) => (node.expanded === undefined ? onOpen(node) : onToggle(node));
@@ -53,7 +50,7 @@ export function Tree<T extends TreeNode>({
     <VirtualRows
       role="tree"
       aria-label={label}
-      className={classes('list', className)}
+      className="list"
       keys={nodes.map((node) => node.id)}
       selected={selected}
       onRowKey={(event, index, go) => {

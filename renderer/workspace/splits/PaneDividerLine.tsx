@@ -1,6 +1,8 @@
 import { type KeyboardEvent, type PointerEvent, useEffect } from 'react';
+import { followPointer } from '../../app/controls/followPointer';
 import type { PaneDivider } from './paneLayout';
-import { toPercent } from './toPercent';
+
+export const toPercent = (fraction: number) => `${fraction * 100}%`;
 
 export type ResizeHandler = (path: readonly number[], index: number, delta: number) => void;
 
@@ -34,36 +36,21 @@ export function PaneDividerLine({
   }
 
   function startDividerDrag(event: PointerEvent<HTMLElement>) {
-    const line = event.currentTarget;
-    const surface = line.parentElement?.getBoundingClientRect();
+    const surface = event.currentTarget.parentElement?.getBoundingClientRect();
     const length = (surface ? (isRow ? surface.width : surface.height) : 0) * extent;
     if (event.button !== 0 || length <= 0) return;
     event.preventDefault();
     let from = isRow ? event.clientX : event.clientY;
-    line.setPointerCapture(event.pointerId);
     document.documentElement.dataset.resizing = dir;
-    const dragging = new AbortController();
-    const { signal } = dragging;
-    line.addEventListener(
-      'pointermove',
-      (move: globalThis.PointerEvent) => {
-        const to = isRow ? move.clientX : move.clientY;
-        if (to === from) return;
-        // Each step counts from the last one: a pointer that turns back at the limit moves the line at once.
-        const delta = (to - from) / length;
-        from = to;
-        onResize(path, index, delta);
-      },
-      { signal },
-    );
-    line.addEventListener(
-      'lostpointercapture',
-      () => {
-        dragging.abort();
-        stopResizing();
-      },
-      { signal },
-    );
+    const follow = ({ clientX, clientY }: globalThis.PointerEvent) => {
+      const to = isRow ? clientX : clientY;
+      if (to === from) return;
+      // Each step counts from the last one: a pointer that turns back at the limit moves the line at once.
+      const delta = (to - from) / length;
+      from = to;
+      onResize(path, index, delta);
+    };
+    followPointer(event, follow, stopResizing);
   }
 
   return (

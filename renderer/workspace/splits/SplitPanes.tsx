@@ -1,9 +1,8 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { IconButton } from '../../app/controls/IconButton';
 import { setDragGhost } from './dragGhost';
-import { PaneDividerLine, type ResizeHandler } from './PaneDividerLine';
+import { PaneDividerLine, type ResizeHandler, toPercent } from './PaneDividerLine';
 import type { PaneRect } from './paneLayout';
-import { toPercent } from './toPercent';
 import type { SplitDrops } from './useSplitDrops';
 import type { SplitView } from './useSplitView';
 import './SplitPanes.css';

@@ -1,1 +1,0 @@
-export const toPercent = (fraction: number) => `${fraction * 100}%`;
