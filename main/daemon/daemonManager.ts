@@ -60,6 +60,8 @@ export function createDaemonManager(options: DaemonOptions) {
 
   /** This state directory's own service, if it answers: what answers must be the process of our pid file. */
   async function health(): Promise<DaemonHealth | null> {
+    // None has announced itself: whatever has the port may keep us waiting for an answer.
+    if (getPid() === undefined) return null;
     try {
       const response = await askHealth();
       const answer = response.ok ? ((await response.json()) as DaemonHealth) : null;

@@ -95,9 +95,13 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
   };
 }
 
-/** The first free port from the wanted one up. */
+/** Among the next ones are some that no HTTP client of a browser's kind connects to, and the app is one of these. */
+const TRIED_PORTS = 50;
+
+/** The first free port from the wanted one up; where all of them are taken, any that the system has. */
 async function listen(server: ReturnType<typeof createServer>, firstPort: number): Promise<number> {
-  for (let port = firstPort; port < 65_536; port += 1) {
+  const ports = Array.from({ length: TRIED_PORTS }, (_, place) => firstPort + place);
+  for (const port of [...ports, 0]) {
     const taken = await new Promise<boolean>((settled, failed) => {
       const onListening = () => {
         server.off('error', onError);
@@ -115,7 +119,7 @@ async function listen(server: ReturnType<typeof createServer>, firstPort: number
     });
     if (!taken) return (server.address() as AddressInfo).port;
   }
-  throw new Error(`No port from ${firstPort} up is free.`);
+  throw new Error('This computer has no free port.');
 }
 
 function tokenCheck(token: string) {
