@@ -1,11 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import react from '@vitejs/plugin-react';
-import { chromium, type Page } from 'playwright';
-import { build } from 'vite';
+import type { Page } from 'playwright';
 import type { Measurement } from './measure';
+import { withPage } from './page/withPage';
 
 /** Of the measured page. */
 declare const measured: {
@@ -38,27 +33,6 @@ const share = (values: readonly number[], part: number) =>
 function typical(values: readonly number[]): number {
   const kept = sorted(values).slice(0, Math.ceil(values.length * 0.95));
   return kept.reduce((sum, value) => sum + value, 0) / kept.length;
-}
-
-async function buildPage(outDir: string): Promise<void> {
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    plugins: [react()],
-    define: { 'process.env.NODE_ENV': '"production"' },
-    build: {
-      outDir,
-      lib: {
-        entry: fileURLToPath(
-          new URL('../renderer/workspace/terminal/measuredPage.tsx', import.meta.url),
-        ),
-        formats: ['iife'],
-        name: 'terminalPage',
-        fileName: () => 'page.js',
-        cssFileName: 'page',
-      },
-    },
-  });
 }
 
 /** From a key to its letter, while so many other terminals print. */
@@ -114,58 +88,47 @@ async function clickDuringFlood(page: Page): Promise<number[]> {
 }
 
 /** Our pane against a bare emulator in the same browser. They take turns, so that both meet the same machine. */
-export async function measure(): Promise<Measurement[]> {
-  const folder = await mkdtemp(join(tmpdir(), 'brenvik-terminal-page-'));
-  const executablePath = process.env.BRENVIK_CHROMIUM ?? '/usr/bin/chromium';
-  const browser = await chromium.launch({ executablePath });
-  try {
-    await buildPage(folder);
-    const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
-    await page.addStyleTag({ path: join(folder, 'page.css') });
-    await page.addStyleTag({ content: STYLE });
-    await page.addScriptTag({ path: join(folder, 'page.js') });
-    await page.evaluate(() => measured.watchKeys());
+export const measure = () => withPage('workspace/terminal/measuredPage.tsx', compare, STYLE);
 
-    const alone = { bare: [] as number[], pane: [] as number[] };
-    const busy = { bare: [] as number[], pane: [] as number[] };
-    const floods = { bare: [] as number[], pane: [] as number[] };
-    for (let round = 0; round < ROUNDS; round += 1) {
-      for (const kind of KINDS) {
-        alone[kind].push(...(await typeInto(page, kind, 0)));
-        busy[kind].push(...(await typeInto(page, kind, 3)));
-        floods[kind].push(await floodInto(page, kind));
-      }
+async function compare(page: Page): Promise<Measurement[]> {
+  await page.evaluate(() => measured.watchKeys());
+
+  const alone = { bare: [] as number[], pane: [] as number[] };
+  const busy = { bare: [] as number[], pane: [] as number[] };
+  const floods = { bare: [] as number[], pane: [] as number[] };
+  for (let round = 0; round < ROUNDS; round += 1) {
+    for (const kind of KINDS) {
+      alone[kind].push(...(await typeInto(page, kind, 0)));
+      busy[kind].push(...(await typeInto(page, kind, 3)));
+      floods[kind].push(await floodInto(page, kind));
     }
-    const clickMs = share(await clickDuringFlood(page), 0.95);
-
-    const compareKeys = (name: string, { bare, pane }: typeof alone): Measurement => {
-      const [bareMs, paneMs] = [typical(bare), typical(pane)];
-      return {
-        name,
-        ratio: paneMs / bareMs,
-        limit: 1.3,
-        detail: `${paneMs.toFixed(1)} ms against ${bareMs.toFixed(1)} ms`,
-      };
-    };
-    const speed = (kind: Kind) => (BURSTS * 2 * 1000) / Math.min(...floods[kind]);
-    return [
-      compareKeys('from a key to its letter in a terminal pane', alone),
-      compareKeys('the same while three other panes print', busy),
-      {
-        name: 'reading output in a terminal pane',
-        ratio: speed('bare') / speed('pane'),
-        limit: 1 / 0.8,
-        detail: `${speed('pane').toFixed(1)} MB/s against ${speed('bare').toFixed(1)} MB/s`,
-      },
-      {
-        name: `a click during a flood, against ${CLICK_LIMIT_MS} ms`,
-        ratio: clickMs / CLICK_LIMIT_MS,
-        limit: 1,
-        detail: `19 of 20 within ${clickMs.toFixed(0)} ms`,
-      },
-    ];
-  } finally {
-    await browser.close();
-    await rm(folder, { recursive: true });
   }
+  const clickMs = share(await clickDuringFlood(page), 0.95);
+
+  const compareKeys = (name: string, { bare, pane }: typeof alone): Measurement => {
+    const [bareMs, paneMs] = [typical(bare), typical(pane)];
+    return {
+      name,
+      ratio: paneMs / bareMs,
+      limit: 1.3,
+      detail: `${paneMs.toFixed(1)} ms against ${bareMs.toFixed(1)} ms`,
+    };
+  };
+  const speed = (kind: Kind) => (BURSTS * 2 * 1000) / Math.min(...floods[kind]);
+  return [
+    compareKeys('from a key to its letter in a terminal pane', alone),
+    compareKeys('the same while three other panes print', busy),
+    {
+      name: 'reading output in a terminal pane',
+      ratio: speed('bare') / speed('pane'),
+      limit: 1 / 0.8,
+      detail: `${speed('pane').toFixed(1)} MB/s against ${speed('bare').toFixed(1)} MB/s`,
+    },
+    {
+      name: `a click during a flood, against ${CLICK_LIMIT_MS} ms`,
+      ratio: clickMs / CLICK_LIMIT_MS,
+      limit: 1,
+      detail: `19 of 20 within ${clickMs.toFixed(0)} ms`,
+    },
+  ];
 }

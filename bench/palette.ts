@@ -1,11 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import react from '@vitejs/plugin-react';
-import { chromium, type Page } from 'playwright';
-import { build } from 'vite';
+import type { Page } from 'playwright';
 import type { Measurement } from './measure';
+import { withPage } from './page/withPage';
 
 /** Of the measured page. */
 declare const timesMs: number[];
@@ -17,25 +12,6 @@ const TYPED = 'tide har note ';
 
 const median = (values: readonly number[]) =>
   [...values].sort((one, other) => one - other)[Math.floor(values.length / 2)] ?? Number.NaN;
-
-async function buildPage(outDir: string): Promise<void> {
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    plugins: [react()],
-    define: { 'process.env.NODE_ENV': '"production"' },
-    build: {
-      outDir,
-      lib: {
-        entry: fileURLToPath(new URL('../renderer/app/palette/measuredPage.tsx', import.meta.url)),
-        formats: ['iife'],
-        name: 'palettePage',
-        fileName: () => 'page.js',
-        cssFileName: 'page',
-      },
-    },
-  });
-}
 
 async function timesOf(page: Page, keys: readonly string[]): Promise<number[]> {
   await page.evaluate(() => {
@@ -64,16 +40,8 @@ async function measurePage(page: Page, what: 'nothing' | 'palette', entries: num
 const FRAME_MS = 1000 / 60;
 
 /** What an empty page needs to show what a key did, and one frame more, is all the time that the palette has. */
-export async function measure(): Promise<Measurement[]> {
-  const folder = await mkdtemp(join(tmpdir(), 'brenvik-palette-'));
-  const executablePath = process.env.BRENVIK_CHROMIUM ?? '/usr/bin/chromium';
-  const browser = await chromium.launch({ executablePath });
-  try {
-    await buildPage(folder);
-    const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
-    await page.addStyleTag({ path: join(folder, 'page.css') });
-    await page.addScriptTag({ path: join(folder, 'page.js') });
-
+export const measure = () =>
+  withPage('app/palette/measuredPage.tsx', async (page): Promise<Measurement[]> => {
     const bare = await measurePage(page, 'nothing', 0);
     const palette = await measurePage(page, 'palette', 12);
     const full = await measurePage(page, 'palette', ENTRIES);
@@ -87,8 +55,4 @@ export async function measure(): Promise<Measurement[]> {
       compare('command palette opens', palette.openMs, bare.openMs),
       compare(`command palette ranks ${ENTRIES} entries`, full.typeMs, bare.typeMs),
     ];
-  } finally {
-    await browser.close();
-    await rm(folder, { recursive: true });
-  }
-}
+  });

@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, memo, type ReactNode } from 'react';
 import { IconButton } from '../../app/controls/IconButton';
 import { setDragGhost } from './dragGhost';
 import { PaneDividerLine, type ResizeHandler, toPercent } from './PaneDividerLine';
@@ -105,7 +105,6 @@ function PaneHeader<Item extends SplitItem>({
 }: SplitPanesProps<Item> & { item: Item }) {
   const { id, title, hint } = item;
   const own = headerProps?.(item);
-  const fill = view.isFilled ? 'Restore the split' : 'Fill the surface';
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: whatever a drag does here, the buttons and the keys do too
     <header
@@ -123,40 +122,54 @@ function PaneHeader<Item extends SplitItem>({
           {title}
         </span>
       )}
-      <span className="split-pane-tools">
-        <IconButton
-          small
-          icon="fill"
-          label={fill}
-          keys="⇧⌘↵"
-          pressed={view.isFilled}
-          onClick={view.toggleFill}
-        />
-        <IconButton
-          small
-          icon="split-right"
-          label={`Split ${title} to the right`}
-          tip="Split right"
-          keys="⌘D"
-          onClick={() => onSplit(id, 'right')}
-        />
-        <IconButton
-          small
-          icon="split-down"
-          label={`Split ${title} downward`}
-          tip="Split down"
-          keys="⇧⌘D"
-          onClick={() => onSplit(id, 'down')}
-        />
-        <IconButton
-          small
-          icon="close"
-          label={`Close the ${title} pane`}
-          tip={closeHint}
-          keys="⇧⌘W"
-          onClick={() => onClosePane(id)}
-        />
-      </span>
+      <PaneTools
+        {...{ id, title, closeHint, onSplit, onClosePane }}
+        isFilled={view.isFilled}
+        onFill={view.toggleFill}
+      />
     </header>
   );
 }
+
+interface PaneToolsProps
+  extends Pick<SplitPanesProps<SplitItem>, 'onSplit' | 'onClosePane' | 'closeHint'> {
+  id: string;
+  title: string;
+  isFilled: boolean;
+  onFill: () => void;
+}
+
+/** A line that moves changes the place of every pane with each frame, and nothing here. */
+const PaneTools = memo(function PaneTools(props: PaneToolsProps) {
+  const { id, title, isFilled, onFill, onSplit, onClosePane, closeHint } = props;
+  const fill = isFilled ? 'Restore the split' : 'Fill the surface';
+  return (
+    <span className="split-pane-tools">
+      <IconButton small icon="fill" label={fill} keys="⇧⌘↵" pressed={isFilled} onClick={onFill} />
+      <IconButton
+        small
+        icon="split-right"
+        label={`Split ${title} to the right`}
+        tip="Split right"
+        keys="⌘D"
+        onClick={() => onSplit(id, 'right')}
+      />
+      <IconButton
+        small
+        icon="split-down"
+        label={`Split ${title} downward`}
+        tip="Split down"
+        keys="⇧⌘D"
+        onClick={() => onSplit(id, 'down')}
+      />
+      <IconButton
+        small
+        icon="close"
+        label={`Close the ${title} pane`}
+        tip={closeHint}
+        keys="⇧⌘W"
+        onClick={() => onClosePane(id)}
+      />
+    </span>
+  );
+});

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { wrapIndex } from '../../app/controls/arrows';
 import {
   type PaneDirection,
@@ -25,6 +25,7 @@ export function useSplitView({ layout, activeId, itemIds, onSelect }: SplitViewO
 
   const [isFillWanted, setFillWanted] = useState(false);
   if (isFillWanted && !isSplit) setFillWanted(false);
+  const toggleFill = useCallback(() => setFillWanted((wanted) => !wanted), []);
   const filledId = isFillWanted && rects.some(({ id }) => id === activeId) ? activeId : undefined;
 
   const shown = useMemo<readonly PaneRect[]>(
@@ -40,7 +41,7 @@ export function useSplitView({ layout, activeId, itemIds, onSelect }: SplitViewO
     isFilled: filledId !== undefined,
     dividers: filledId === undefined ? dividers : [],
     mountedIds: useMounted(itemIds, placeOf),
-    toggleFill: () => setFillWanted((wanted) => !wanted),
+    toggleFill,
     /** A single pane has no neighbours: there the next item takes its place. */
     move(direction: PaneDirection) {
       if (activeId === undefined) return;

@@ -8,6 +8,7 @@ import { attachTerminal } from './attachTerminal';
 import type { TerminalSessionHandle } from './createTerminalSession';
 import { DictationControls } from './DictationControls';
 import { FindBar } from './FindBar';
+import { inTurn } from './inTurn';
 import { paneKey } from './terminalKeys';
 import { copyText, showTerminalMenu } from './terminalMenu';
 import { pasteText } from './terminalPaste';
@@ -63,21 +64,27 @@ export default function TerminalPane({
   const tellExit = useEffectEvent((exitCode: number) => onExit?.(exitCode));
   const leave = useEffectEvent(() => attachment.current?.leave(keepAlive));
 
+  const isFocused = useEffectEvent(() => focused);
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt starts another shell
   useEffect(() => {
-    if (!container.current) return;
-    const attached = attachTerminal({
-      id,
-      cwd,
-      container: container.current,
-      theme: currentTheme(),
-      title: () => currentTitle(),
-      onExit: (exitCode) => tellExit(exitCode),
-      onOpen: (shown, error) => tellOpen(shown, error),
-    });
-    attachment.current = attached;
-    setSession(attached.session);
-    return () => leave();
+    const place = container.current;
+    if (!place) return;
+    const attach = () => {
+      const attached = attachTerminal({
+        id,
+        cwd,
+        container: place,
+        theme: currentTheme(),
+        title: () => currentTitle(),
+        onExit: (exitCode) => tellExit(exitCode),
+        onOpen: (shown, error) => tellOpen(shown, error),
+      });
+      attachment.current = attached;
+      setSession(attached.session);
+      return () => leave();
+    };
+    return isFocused() ? attach() : inTurn(attach);
   }, [id, cwd, attempt]);
 
   const isFinding = findAsked > 0;

@@ -92,7 +92,11 @@ function createEmulator(theme: ITheme) {
   }
   term.loadAddon(search);
   term.loadAddon(new WebLinksAddon(openLink));
-  term.loadAddon(new ImageAddon());
+  try {
+    term.loadAddon(new ImageAddon());
+  } catch {
+    // A page has room for about a hundred of its decoders. Whoever opens more shells sees no pictures in the last ones.
+  }
   return { term, fit, search };
 }
 

@@ -36,9 +36,16 @@ function readTheme(
   return Object.fromEntries(colors);
 }
 
+/** Reading one makes the browser look at the style of the whole page again. */
+const read = new Map<string, ITheme>();
+
 /** The colours of a terminal in any of the app's themes; one that the app does not know looks like the first. */
-export const terminalThemeFor = (colorTheme: ColorTheme, appearance: Appearance): ITheme =>
-  readTheme(colorTheme, appearance, TOKENS);
+export function terminalThemeFor(colorTheme: ColorTheme, appearance: Appearance): ITheme {
+  const name = `${colorTheme} ${appearance}`;
+  const theme = read.get(name) ?? readTheme(colorTheme, appearance, TOKENS);
+  read.set(name, theme);
+  return theme;
+}
 
 /** While somebody searches, the match is a selection without the focus, and must be seen. */
 export function findingThemeFor(colorTheme: ColorTheme, appearance: Appearance): ITheme {
