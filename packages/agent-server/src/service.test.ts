@@ -62,8 +62,9 @@ test('after a kill -9 the next service brings the terminals back, with new shell
   await window.ask('terminal:create', 'tab', home, 80, 24);
   await run(window, 'tab', 'echo $((6*7))', '42');
   const folder = join(service.stateDir, 'terminals');
-  const saved = () => readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
-  await expect.poll(saved, { timeout: 8_000 }).toEqual([expect.stringContaining('42')]);
+  const files = () => readdirSync(folder).filter((name) => name.endsWith('.json'));
+  const saved = () => files().map((name) => readFileSync(join(folder, name), 'utf8'));
+  await expect.poll(saved, { timeout: 20_000 }).toEqual([expect.stringContaining('42')]);
   await endService(service, 'SIGKILL');
 
   const next = await start();

@@ -141,6 +141,7 @@ test('terminals of a killed service come back with a new shell under what they s
   const service: ChildProcess = startProcess(process.execPath, args, { stdio: 'inherit' });
   const saved = () =>
     readdirSync(join(stateDir, 'terminals'))
+      .filter((name) => name.endsWith('.json')) // what is still being written does not count
       .map((name) => readFileSync(join(stateDir, 'terminals', name), 'utf8'))
       .join();
   await vi.waitFor(() => expect(saved()).toContain('garden\\r\\n'), { timeout: 15_000 });
