@@ -1,6 +1,5 @@
 import type { FullState, WorkspacePlace } from '@brenvik/shared-types';
 import { useEffect, useRef, useState } from 'react';
-import { addSavedProject } from '../workspace/projects/savedProjects';
 import { bridge } from './bridge';
 import { setRecentProjects } from './menuState';
 import {
@@ -11,6 +10,7 @@ import {
   restoreTabs,
   tabOf,
 } from './projectTabs';
+import { addSavedProject } from './savedProjects';
 import { isWebMode } from './webMode';
 
 const PLACE_DELAY_MS = 1000;
@@ -41,7 +41,7 @@ export function useProjectTabs(): WindowProjects {
     void readStart().then((start) => {
       if (visit.signal.aborted) return;
       setPhase(start.state ? 'ready' : 'failed');
-      const saved = start.state?.savedProjects.map(({ path }) => path) ?? [];
+      const saved = (start.state?.savedProjects ?? []).map(({ path }) => path);
       setRecentProjects(saved.filter(Boolean).slice(-RECENT_PROJECTS).reverse());
       maySave.current ||= !!start.state && start.isForAll;
       // What was opened from elsewhere while we read stays open, in front.

@@ -10,7 +10,7 @@ import {
   SETTINGS_ICONS,
   SETTINGS_SECTIONS,
   type SettingsPane,
-} from './settingsSections';
+} from '../app/settingsSections';
 
 interface NavigationGroup {
   readonly group: string;

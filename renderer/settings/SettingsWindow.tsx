@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Button } from '../app/controls/Button';
-import { useProviders } from '../workspace/widgets/useProviders';
+import { SETTINGS_SECTIONS } from '../app/settingsSections';
+import { useProviders } from '../app/useProviders';
 import { PANES } from './panes';
 import { SettingsNavigation } from './SettingsNavigation';
-import { SETTINGS_SECTIONS } from './settingsSections';
 import './SettingsWindow.css';
 
 interface SettingsWindowProps {

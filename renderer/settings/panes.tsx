@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
-import type { ProviderRow } from '../workspace/widgets/useProviders';
+import type { SettingsPaneId } from '../app/settingsSections';
+import type { ProviderRow } from '../app/useProviders';
 import { AboutPane } from './panes/AboutPane';
 import { AccountPane } from './panes/AccountPane';
 import { AppearancePane } from './panes/AppearancePane';
@@ -8,7 +9,6 @@ import { GeneralPane } from './panes/GeneralPane';
 import { MemoryPane } from './panes/MemoryPane';
 import { NotificationsPane } from './panes/NotificationsPane';
 import { UsagePane } from './panes/UsagePane';
-import type { SettingsPaneId } from './settingsSections';
 
 /** What the window reads once for all its panes. */
 interface PaneProps {

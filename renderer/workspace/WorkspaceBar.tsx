@@ -1,9 +1,9 @@
+import { AppModeSwitch } from '../app/AppModeSwitch';
 import { dispatchAppCommand } from '../app/commandBus';
 import { Button } from '../app/controls/Button';
 import { Icon } from '../app/controls/Icon';
 import { IconButton } from '../app/controls/IconButton';
 import { TopBarEnd, TopBarStart } from '../app/topbar/slots';
-import { AppModeSwitch } from './AppModeSwitch';
 import { place } from './places';
 import { NO_CHATS } from './sidebar/WorkspaceSidebar';
 import { surfaceHasNoSearch, type WorkspaceSurface } from './surfaces';

@@ -1,9 +1,9 @@
 import type { OpenProjectTab } from '@brenvik/shared-types';
 import { COMMANDS } from '@brenvik/shared-types/commands';
-import { SETTINGS_SECTIONS } from '../../settings/settingsSections';
 import { isCommandOwned } from '../commandBus';
 import { basename } from '../format';
 import { getMenuContext } from '../menuState';
+import { SETTINGS_SECTIONS } from '../settingsSections';
 import { defaultShortcutFor, formatShortcut } from '../shortcuts';
 import type { PaletteCandidate } from './paletteMatch';
 

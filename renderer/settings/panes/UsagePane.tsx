@@ -7,7 +7,7 @@ import {
   usagePanelViewOf,
   useSettings,
 } from '../../app/settings';
-import type { ProviderRow } from '../../workspace/widgets/useProviders';
+import type { ProviderRow } from '../../app/useProviders';
 import { USAGE_COUNT_OPTIONS, USAGE_LAYOUT_OPTIONS } from '../choices';
 import { FlagRow } from '../FlagRow';
 import { SettingsGroup, SettingsRow } from '../SettingsRow';

@@ -2,8 +2,8 @@ import type { SavedProject } from '@brenvik/shared-types';
 import { isCloneableRepoUrl, repoNameFromUrl } from '@brenvik/shared-types/git-url';
 import { messageOf } from '@brenvik/shared-types/result';
 import { bridge } from '../../app/bridge';
+import { projectAt } from '../../app/savedProjects';
 import { isWebMode } from '../../app/webMode';
-import { projectAt } from './savedProjects';
 
 export interface Credential {
   readonly username: string;

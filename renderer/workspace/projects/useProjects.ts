@@ -3,9 +3,14 @@ import { messageOf } from '@brenvik/shared-types/result';
 import { useEffect, useRef, useState } from 'react';
 import { bridge } from '../../app/bridge';
 import { showToast } from '../../app/controls/Toasts';
+import {
+  changeProjectList,
+  type ProjectList,
+  projectAt,
+  withProject,
+} from '../../app/savedProjects';
 import { type CloneAnswers, type CloneOutcome, cloneProject } from './cloneProject';
 import { reconcileProjectIds } from './reconcileProjectIds';
-import { changeProjectList, type ProjectList, projectAt, withProject } from './savedProjects';
 
 type Phase = 'loading' | 'ready' | 'failed';
 

@@ -5,7 +5,7 @@ import { bridge } from '../../app/bridge';
 import { Button } from '../../app/controls/Button';
 import { Notice } from '../../app/controls/Notice';
 import { Tooltip } from '../../app/controls/Tooltip';
-import { useRepeated } from './useRepeated';
+import { useRepeated } from '../../app/useRepeated';
 import './DaemonVersionBanner.css';
 
 const POLL_MS = 30_000;

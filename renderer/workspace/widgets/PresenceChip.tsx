@@ -5,8 +5,8 @@ import { Chip } from '../../app/controls/Chip';
 import { Dot } from '../../app/controls/Dot';
 import { Tooltip } from '../../app/controls/Tooltip';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
+import { useRepeated } from '../../app/useRepeated';
 import { isWebMode } from '../../app/webMode';
-import { useRepeated } from './useRepeated';
 
 const POLL_MS = 15_000;
 const DETAIL = [

@@ -10,8 +10,8 @@ import {
   usagePanelViewOf,
   useSettings,
 } from '../../app/settings';
+import { useProviders } from '../../app/useProviders';
 import { UsageInline, UsageRow } from './UsageRow';
-import { useProviders } from './useProviders';
 import './UsagePanel.css';
 
 /** A press on the head leads to the next, round and round. */

@@ -1,5 +1,6 @@
 import { Ticks } from '../../app/controls/Progress';
 import { formatAgo } from '../../app/format';
+import type { ProviderRow } from '../../app/useProviders';
 import {
   type Figure,
   providerFigure,
@@ -8,7 +9,6 @@ import {
   usageSubtitle,
   windowUses,
 } from './usage';
-import type { ProviderRow } from './useProviders';
 
 const FigureText = ({ figure: { text, tone, tip } }: { figure: Figure }) => (
   <span className={tone ? 'usage-figure tone' : 'usage-figure'} data-tone={tone} title={tip}>

@@ -1,6 +1,6 @@
 import type { QuotaInfo, QuotaWindow } from '@brenvik/shared-types';
 import { formatResetsIn } from '../../app/format';
-import type { ProviderRow } from './useProviders';
+import type { ProviderRow } from '../../app/useProviders';
 
 export type UsageDisplay = 'used' | 'remaining';
 

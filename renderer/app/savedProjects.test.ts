@@ -1,7 +1,7 @@
 import type { FullState } from '@brenvik/shared-types';
 import { afterEach, expect, test } from 'vitest';
-import { installFakeBridge } from '../../app/testing/fakeBridge';
 import { addSavedProject, openFolderAsProject } from './savedProjects';
+import { installFakeBridge } from './testing/fakeBridge';
 
 afterEach(() => {
   globalThis.bridge = undefined;

@@ -1,5 +1,5 @@
-import { setAppMode, useAppMode } from '../app/appMode';
-import { Segmented } from '../app/controls/Segmented';
+import { setAppMode, useAppMode } from './appMode';
+import { Segmented } from './controls/Segmented';
 
 /** One's own projects, or the company of agents. */
 export const AppModeSwitch = () => (

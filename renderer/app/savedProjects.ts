@@ -1,6 +1,6 @@
 import type { SavedProject } from '@brenvik/shared-types';
-import { bridge } from '../../app/bridge';
-import { basename } from '../../app/format';
+import { bridge } from './bridge';
+import { basename } from './format';
 
 /** The user's known folders, and which of them was used last. */
 export interface ProjectList {

@@ -1,5 +1,5 @@
 import { SunMedium } from 'lucide-react';
-import type { IconKind } from '../app/controls/Icon';
+import type { IconKind } from './controls/Icon';
 
 /** The settings screen's groups and panes, in order. The keywords are only searched, never shown. */
 export const SETTINGS_SECTIONS = [

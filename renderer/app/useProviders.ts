@@ -1,6 +1,6 @@
 import type { ProviderInfo, QuotaInfo } from '@brenvik/shared-types';
 import { useEffect, useRef, useState } from 'react';
-import { bridge } from '../../app/bridge';
+import { bridge } from './bridge';
 import { useRepeated } from './useRepeated';
 
 const REFRESH_MS = 60_000;
