@@ -12,6 +12,7 @@ import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
 import { MobileProjectSheet } from './compact/MobileProjectSheet';
 import { type MobileTab, MobileTabs } from './compact/MobileTabs';
 import { hasPlace, place } from './places';
+import { focusShell } from './shells/focusShell';
 import { ShellSearchPalette } from './shells/ShellSearchPalette';
 import { useLaidOutShells } from './shells/shellLayouts';
 import { TerminalHost } from './shells/TerminalHost';
@@ -118,7 +119,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
     else setPanelOpen(true);
   }
   function closePanel() {
-    if (panel.current?.contains(document.activeElement)) focusWork();
+    if (panel.current?.contains(document.activeElement)) focusShell();
     if (isCompact) setCompactPlace('work');
     else setPanelOpen(false);
   }
@@ -137,6 +138,8 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
     setCompactPlace('work');
     setSurface('terminal');
     actions.show(id);
+    // A shell that is in front already does not take the focus by itself.
+    focusShell();
   }
   const toggleSidebar = () =>
     isCompact ? setDrawerOpen(!isDrawerOpen) : setSidebarOpen(!isSidebarOpen);
@@ -324,16 +327,6 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
     </div>
   );
 }
-
-/** The keyboard goes on in the shell that was left, once what had the focus is gone. */
-const focusWork = () =>
-  setTimeout(() =>
-    document
-      .querySelector<HTMLElement>(
-        ':is(.split-pane[data-active], .split-pane:only-child) .xterm-helper-textarea',
-      )
-      ?.focus(),
-  );
 
 /** Whether the last press or focus of the person was inside, since it came to the screen. */
 function useLastUseInside(

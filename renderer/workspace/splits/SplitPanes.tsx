@@ -78,7 +78,7 @@ function Pane<Item extends SplitItem>(
       role="group"
       className="split-pane"
       aria-label={`${item.title} pane`}
-      data-active={(isActive && view.isSplit) || undefined}
+      data-active={isActive || undefined}
       data-moving={drops.draggedId === item.id || undefined}
       hidden={!place}
       style={place && boxOf(place)}
