@@ -19,7 +19,6 @@ export class Session {
   readonly screen: Screen;
   readonly watch: ShellWatch;
   private openedAt = Date.now();
-  hasEnded = false;
   pinned = false;
   /** Clients that have had everything this terminal shows. */
   readonly followers = new Set<string>();
@@ -49,7 +48,6 @@ export class Session {
     });
     pty.onExit(({ exitCode, signal }) => {
       void this.flow.finish().then(() => {
-        this.hasEnded = true;
         this.watch.end();
         this.screen.end();
         tell.ended(exitCode || (signal ? 128 + signal : 0));

@@ -16,7 +16,9 @@ export class TerminalKeeper {
   private readonly files: SavedTerminals;
   /** What has printed since it was written down, and when it began to. */
   private readonly changed = new Map<Session, number>();
-  private current: Promise<void> | undefined;
+  /** One after the other, so that no older state is written over a newer one. */
+  private writes: Promise<void> = Promise.resolve();
+  private readonly gone = new WeakSet<Session>();
   private isLooking = false;
   private isClosed = false;
 
@@ -39,7 +41,9 @@ export class TerminalKeeper {
   ended(session: Session): void {
     // Its whole history would wait here to be written for nobody.
     this.changed.delete(session);
-    if (!this.isClosed) this.files.remove(session.info.id);
+    if (this.isClosed) return;
+    this.gone.add(session);
+    this.files.remove(session.info.id);
   }
 
   /** From here on the files stay as they are: what ends now comes back with the next service. */
@@ -53,8 +57,8 @@ export class TerminalKeeper {
 
   async writeLast(sessions: Iterable<Session>, isHandedOver: boolean): Promise<void> {
     this.close();
-    await this.current;
-    await Promise.all([...sessions].map((session) => this.write(session, isHandedOver)));
+    await this.writes;
+    await Promise.all([...sessions].map((session) => this.save(session, isHandedOver)));
   }
 
   private async lookAfterChanges(): Promise<void> {
@@ -66,17 +70,23 @@ export class TerminalKeeper {
         const isQuiet = now - session.watch.lastOutputAt > QUIET_MS;
         if (this.isClosed || !(isQuiet || now - since > PRINTING_MS)) continue;
         this.changed.delete(session);
-        this.current = this.write(session);
-        await this.current;
+        await this.write(session);
         await pause((Date.now() - now) / SHARE, undefined, { ref: false });
       }
     }
     this.isLooking = false;
   }
 
-  private async write(session: Session, isHandedOver = false): Promise<void> {
+  private write(session: Session): Promise<void> {
+    this.writes = this.writes.then(() => this.save(session));
+    return this.writes;
+  }
+
+  private async save(session: Session, isHandedOver = false): Promise<void> {
+    if (this.gone.has(session)) return;
     await this.files.save({ ...(await session.describe()), isHandedOver });
-    if (session.hasEnded) this.ended(session);
+    // It may have ended meanwhile.
+    if (this.gone.has(session)) this.files.remove(session.info.id);
   }
 }
 
