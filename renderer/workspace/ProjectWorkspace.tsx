@@ -302,8 +302,13 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
           />
         </div>
       )}
-      {isCompact && !(isDrawerOpen && shownPlace === 'work') && (
-        <MobileTabs current={currentTab} onPick={pickTab} isAsking={questions.size > 0} />
+      {isCompact && (
+        <MobileTabs
+          current={currentTab}
+          onPick={pickTab}
+          isAsking={questions.size > 0}
+          isCovered={isDrawerOpen && shownPlace === 'work'}
+        />
       )}
       {isSheetOpen && (
         <MobileProjectSheet

@@ -17,11 +17,13 @@ interface MobileTabsProps {
   onPick: (tab: MobileTab) => void;
   /** A shell waits for the user. */
   isAsking: boolean;
+  /** They keep their room, so that the terminal above keeps its size. */
+  isCovered: boolean;
 }
 
 /** The places of the small screen, one at a time. */
-export const MobileTabs = ({ current, onPick, isAsking }: MobileTabsProps) => (
-  <nav className="mobile-tabs" aria-label="Places">
+export const MobileTabs = ({ current, onPick, isAsking, isCovered }: MobileTabsProps) => (
+  <nav className="mobile-tabs" aria-label="Places" data-covered={isCovered || undefined}>
     {TABS.map(([tab, label, icon]) => (
       <button
         key={tab}

@@ -156,7 +156,12 @@ class BrowserShell implements Shell {
         const background = [...this.windows][0]?.colors.background ?? '#181818';
         return send(
           'text/html',
-          hostHtml(name, background, background, '<script src="/~shell/tab.js"></script>'),
+          hostHtml(
+            name,
+            background,
+            background,
+            '<link rel="icon" href="/~shell/icon"><script src="/~shell/tab.js"></script>',
+          ),
         );
       }
       case '/~shell/icon': {
