@@ -99,6 +99,9 @@ test('shells open side by side, and Control with a letter stays with the shell t
   expect(panes()).toEqual(['Terminal 1 pane', 'Terminal 2 pane']);
   await userEvent.keyboard('{Control>}{Alt>}{ArrowUp}{/Alt}{/Control}');
   await expect.poll(keyboardIn).toBe('Terminal 1 pane');
+  // The row of the shell in front leads back into it.
+  await page.getByRole('button', { name: 'Terminal 1', exact: true }).click();
+  await expect.poll(keyboardIn).toBe('Terminal 1 pane');
 });
 
 test('a close request ends an idle shell at once, and a busy one when it is repeated', async () => {

@@ -1,5 +1,7 @@
-import type { Frame } from 'playwright';
-import { expect, test } from '../support/test';
+import { findChromium } from '@brenvik/shell/chromium/findChromium';
+import { chromium, type Frame } from 'playwright';
+import { launchApp } from '../support/runningApp';
+import { expect, signIn, test } from '../support/test';
 
 const pane = (app: Frame, title: string) => app.getByRole('group', { name: `${title} pane` });
 
@@ -55,4 +57,39 @@ test('the project runs from its button, answers at the address that it shows, an
   await app.getByRole('dialog').getByRole('button', { name: 'Stop' }).click();
   await expect(app.getByRole('dialog')).toContainText('exited');
   await expect(fetch(url)).rejects.toThrow();
+});
+
+test('without windows of its own the app prints a link, and a phone that opens it gets keys for the shell', async ({
+  home,
+  project,
+}) => {
+  const env = { ...home.env, BRENVIK_CHROMIUM: '/nowhere' };
+  const { stdout, stderr } = launchApp({ ...home, env }, [project.path]);
+  const link = await new Promise<string>((resolve) => {
+    const read = (text: Buffer) => {
+      const found = /http:\S+/.exec(String(text));
+      if (found) resolve(found[0]);
+    };
+    stdout.on('data', read);
+    stderr.on('data', read);
+  });
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  const screen = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+  const page = await browser.newPage(screen);
+  await page.goto(link);
+  await expect.poll(() => page.frames().length).toBe(2);
+  const app = page.frames()[1] as Frame;
+  await signIn({ page, app });
+
+  const places = app.getByRole('navigation', { name: 'Places' });
+  await expect(places.getByRole('button', { name: 'Terminal' })).toHaveAttribute('aria-current');
+  await app.getByRole('button', { name: 'New shell' }).tap();
+  await expect(pane(app, 'Terminal 1')).toContainText('garden');
+  await page.keyboard.type('echo "mobile: $((6 * 7))"; sleep 60');
+  await page.keyboard.press('Enter');
+  await expect(pane(app, 'Terminal 1')).toContainText('mobile: 42');
+  await app.getByRole('button', { name: 'ctrl' }).tap();
+  await app.getByRole('button', { name: 'Control C' }).tap();
+  await expect(pane(app, 'Terminal 1')).toContainText('^C');
+  await browser.close();
 });
