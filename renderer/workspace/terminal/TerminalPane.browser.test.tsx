@@ -174,6 +174,22 @@ test('a failed command is marked, and the chat gets it with its output', async (
   ]);
 });
 
+test('the keys go from command to command', async () => {
+  await showPane();
+  for (const command of ['one', 'two', 'three'])
+    print(`$ ${command}\r\n\x1b]133;C\x07${'words\r\n'.repeat(40)}\x1b]133;D;0\x07`);
+  const top = () => document.querySelector('.xterm-rows > div')?.textContent?.trim();
+  await expect.poll(top).toBe('words');
+  const jump = (key: string) => userEvent.keyboard(`{Control>}{Shift>}{${key}}{/Shift}{/Control}`);
+  await jump('ArrowUp');
+  await expect.poll(top).toBe('$ three');
+  await jump('ArrowUp');
+  await expect.poll(top).toBe('$ two');
+  await jump('ArrowDown');
+  await expect.poll(top).toBe('$ three');
+  expect(typed()).toEqual([]);
+});
+
 function transfer(type: string, data: string): DataTransfer {
   const carried = new DataTransfer();
   carried.setData(type, data);

@@ -13,7 +13,7 @@ import { isCompactLayout } from '../../app/compactLayout';
 import { applyMark, type CommandBlock, clearBlocks, jumpToBlock } from './commandBlocks';
 import { createOutputQueue } from './outputQueue';
 import { parseShellMarks } from './shellMarks';
-import { isAppChord, readlineBytes } from './terminalKeys';
+import { isAppChord, paneKey, readlineBytes } from './terminalKeys';
 import { releaseGpu } from './terminalRenderer';
 import { monoFontFamily } from './terminalTheme';
 
@@ -188,9 +188,9 @@ export function createTerminalSession(
     // Nobody is left who would read it: Tab goes on to the next control.
     if (session.ended) return false;
     if (event.type !== 'keydown') return !isAppChord(event);
-    const isJump = event.metaKey && !event.altKey && !event.shiftKey && !event.ctrlKey;
-    if (isJump && (event.key === 'ArrowUp' || event.key === 'ArrowDown')) {
-      if (!jumpToBlock(term, blocks, event.key === 'ArrowUp')) return true;
+    const key = paneKey(event);
+    if (key === 'arrowup' || key === 'arrowdown') {
+      if (!jumpToBlock(term, blocks, key === 'arrowup')) return true;
       event.preventDefault();
       return false;
     }

@@ -25,7 +25,7 @@ export function readlineBytes({ key, metaKey, altKey, ctrlKey, shiftKey }: Chord
 export const isAppChord = ({ metaKey, ctrlKey, shiftKey }: Chord) =>
   metaKey || (ctrlKey && shiftKey);
 
-/** The pane's own letters: with Command on macOS, with Control and Shift elsewhere. */
+/** The pane's own keys: with Command on macOS, with Control and Shift elsewhere. */
 export function paneKey({ key, metaKey, ctrlKey, altKey, shiftKey }: Chord, mac = isMac()) {
   const isOurs = mac ? metaKey && !ctrlKey && !shiftKey : ctrlKey && shiftKey && !metaKey;
   return isOurs && !altKey ? key.toLowerCase() : undefined;
