@@ -50,12 +50,12 @@ export function takePaneInput(container: HTMLElement, session: TerminalSessionHa
     if (!data) return;
     const text = data.getData('text/plain');
     const files = [...data.files];
-    if (!text && files.length === 0) return;
     take(event);
     if (text) {
       pasteText(term, text);
       return;
     }
+    // Control, Shift and V bring text alone: a picture is then only on the clipboard of the system.
     const paths = await pathsOf(files);
     writePaths(paths.length > 0 || isWebMode() ? paths : await clipboardImagePaths());
   }
