@@ -40,6 +40,8 @@ const EITHER_MODIFIER: ReadonlySet<string> = new Set([
   'view.agents',
 ]);
 
+const IS_ZOOM = /^(zoomIn|zoomOut|resetZoom)$/;
+
 interface KeyEntry {
   readonly entry: MenuEntry;
   readonly name: string;
@@ -93,8 +95,9 @@ export function menuEntryFor(
   const mac = platform === 'darwin';
   const matches = ({ name, shortcut }: KeyEntry) =>
     matchesShortcut(press, shortcut, mac) ||
-    // "+" is where most keyboards have Zoom In.
-    (name === 'zoomIn' && matchesShortcut(press, `Shift+${shortcut}`, mac)) ||
+    // "+" is where most keyboards have Zoom In; in a terminal Shift makes a key of the shell one of the app.
+    ((name === 'zoomIn' || (place === 'terminal' && IS_ZOOM.test(name))) &&
+      matchesShortcut(press, `Shift+${shortcut}`, mac)) ||
     (place === 'page' && EITHER_MODIFIER.has(name) && matchesShortcut(press, shortcut, !mac));
   return keyEntries(state, platform).find(matches)?.entry;
 }
