@@ -94,10 +94,10 @@ test('shells open side by side, and Control with a letter stays with the shell t
   await page.getByRole('button', { name: 'New shell' }).last().click();
   await expect.poll(keyboardIn).toBe('Terminal 1 pane');
   await userEvent.keyboard('{Control>}d{/Control}');
-  await userEvent.keyboard('{Control>}{Shift>}D{/Shift}{/Control}');
+  await userEvent.keyboard('{Control>}{Alt>}d{/Alt}{/Control}');
   await expect.poll(keyboardIn).toBe('Terminal 2 pane');
   expect(panes()).toEqual(['Terminal 1 pane', 'Terminal 2 pane']);
-  await userEvent.keyboard('{Control>}{Alt>}{ArrowUp}{/Alt}{/Control}');
+  await userEvent.keyboard('{Control>}{Alt>}{ArrowLeft}{/Alt}{/Control}');
   await expect.poll(keyboardIn).toBe('Terminal 1 pane');
   // The row of the shell in front leads back into it.
   await page.getByRole('button', { name: 'Terminal 1', exact: true }).click();

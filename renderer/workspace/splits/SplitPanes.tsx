@@ -4,6 +4,7 @@ import { setDragGhost } from './dragGhost';
 import { PaneDividerLine, type ResizeHandler, toPercent } from './PaneDividerLine';
 import type { PaneRect } from './paneLayout';
 import type { SplitDrops } from './useSplitDrops';
+import { SPLIT_RIGHT_KEYS } from './useSplitKeys';
 import type { SplitView } from './useSplitView';
 import './SplitPanes.css';
 
@@ -151,7 +152,7 @@ const PaneTools = memo(function PaneTools(props: PaneToolsProps) {
         icon="split-right"
         label={`Split ${title} to the right`}
         tip="Split right"
-        keys="⌘D"
+        keys={SPLIT_RIGHT_KEYS}
         onClick={() => onSplit(id, 'right')}
       />
       <IconButton

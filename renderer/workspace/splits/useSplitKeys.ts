@@ -1,3 +1,4 @@
+import { isMac } from '../../app/shortcuts';
 import { useAppKeys } from '../useAppKeys';
 import type { PaneDirection } from './paneLayout';
 import type { SplitView } from './useSplitView';
@@ -8,6 +9,9 @@ const ARROW_DIRECTIONS: Readonly<Record<string, PaneDirection>> = {
   ArrowUp: 'up',
   ArrowDown: 'down',
 };
+
+/** Without a Command key, Control and D end the shell that has the focus: there it takes Alt as well. */
+export const SPLIT_RIGHT_KEYS = isMac() ? '⌘D' : '⌥⌘D';
 
 interface SplitKeysOptions {
   readonly view: SplitView;
@@ -31,7 +35,9 @@ export function useSplitKeys(options: SplitKeysOptions): void {
     if (altKey) {
       const direction = ARROW_DIRECTIONS[key];
       if (direction) view.move(direction);
-      return direction !== undefined;
+      else if (letter === 'd' && !isMac()) onSplit(activeId, 'right');
+      else return false;
+      return true;
     }
     if (shiftKey && key === 'Enter') view.toggleFill();
     else if (letter === 'd') onSplit(activeId, shiftKey ? 'down' : 'right');
