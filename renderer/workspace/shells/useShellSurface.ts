@@ -12,6 +12,7 @@ import {
   swapPanes,
 } from '../splits/paneLayout';
 import type { useTerminalSessions } from '../terminal/useTerminalSessions';
+import { focusShell } from './focusShell';
 import { changeShellLayout, shellLayout, useLaidOutShells } from './shellLayouts';
 
 export type Shells = ReturnType<typeof useTerminalSessions>;
@@ -58,6 +59,7 @@ export function useShellActions(projectPath: string, shells: Shells) {
         change((now) => removePane(now, id));
         const next = paneIds(layout())[0];
         if (id === latest.current.activeId && next !== undefined) select(next);
+        focusShell();
       },
       resize: (path: readonly number[], index: number, delta: number) =>
         change((now) => resizeSplit(now, path, index, delta)),
@@ -72,6 +74,7 @@ export function useShellActions(projectPath: string, shells: Shells) {
           );
           select(id);
         }
+        focusShell();
       },
       markAlive: (id: string, isAlive: boolean) => latest.current.markAlive(id, isAlive),
       forget: (id: string) => latest.current.forget(id),
