@@ -15,6 +15,7 @@ import { useSplitKeys } from '../splits/useSplitKeys';
 import { useSplitView } from '../splits/useSplitView';
 import { LazyTerminalPane } from '../terminal/LazyTerminalPane';
 import type { TerminalSession } from '../terminal/shellList';
+import { focusShell } from './focusShell';
 import { NEW_ITEM_DRAG_ID, TERMINAL_DRAG_MIME } from './shellDrags';
 
 interface ShellItem extends SplitItem {
@@ -130,6 +131,8 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
       headerProps={(item) => ({
         ...headerDrags(item),
         draggable: renamingId !== item.id,
+        // A press on the header or its tools is over with the click; a key stays where it was pressed.
+        onClick: ({ detail }) => detail > 0 && focusShell(),
         onDragStart: ({ dataTransfer }) =>
           dataTransfer.setData(
             TERMINAL_REF_MIME,
