@@ -8,6 +8,18 @@ export interface TerminalRef {
   readonly title: string;
 }
 
+export function carryTerminal(drag: DataTransfer, { id, title }: TerminalRef): void {
+  drag.setData(TERMINAL_REF_MIME, JSON.stringify({ id, title }));
+}
+export function carriedTerminalId(drag: DataTransfer): string | undefined {
+  try {
+    const { id } = Object(JSON.parse(drag.getData(TERMINAL_REF_MIME)));
+    return typeof id === 'string' ? id : undefined;
+  } catch {
+    return undefined; // a drag from elsewhere that only shares the name of the type
+  }
+}
+
 /** What others may ask of a terminal on screen. */
 export interface TerminalRefHandlers {
   readonly take: () => TerminalSnapshot;

@@ -2,10 +2,8 @@ import { type DragEvent, memo, useCallback, useEffectEvent, useMemo, useState } 
 import { useCommandHandlers } from '../../app/commandBus';
 import { Button } from '../../app/controls/Button';
 import { Empty } from '../../app/controls/Empty';
-import { showToast } from '../../app/controls/Toasts';
 import { useMenuContext } from '../../app/menuState';
-import { terminalContextPrompt } from '../../app/terminalContext';
-import { pasteIntoTerminal, TERMINAL_REF_MIME, takeTerminalRef } from '../../app/terminalRefs';
+import { carriedTerminalId, carryTerminal, TERMINAL_REF_MIME } from '../../app/terminalRefs';
 import { PaneBoundary } from '../PaneBoundary';
 import { RenameField } from '../RenameField';
 import type { PaneDirection, PaneLayout } from '../splits/paneLayout';
@@ -13,10 +11,11 @@ import { type SplitItem, SplitPanes, type SplitPanesProps } from '../splits/Spli
 import { useSplitDrops } from '../splits/useSplitDrops';
 import { useSplitKeys } from '../splits/useSplitKeys';
 import { useSplitView } from '../splits/useSplitView';
+import { giveTerminalContext } from '../terminal/giveTerminalContext';
 import { LazyTerminalPane } from '../terminal/LazyTerminalPane';
+import { NEW_ITEM_DRAG_ID, TERMINAL_DRAG_MIME } from '../terminal/shellDrags';
 import type { TerminalSession } from '../terminal/shellList';
 import { focusShell } from './focusShell';
-import { NEW_ITEM_DRAG_ID, TERMINAL_DRAG_MIME } from './shellDrags';
 
 interface ShellItem extends SplitItem {
   readonly cwd: string;
@@ -104,20 +103,14 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
         setHeaderUnderDrag(undefined);
         if (!isTerminal(event) || drops.draggedId === id) return;
         const dragged =
-          event.dataTransfer.getData(TERMINAL_DRAG_MIME) ||
-          refIdOf(event.dataTransfer.getData(TERMINAL_REF_MIME));
+          event.dataTransfer.getData(TERMINAL_DRAG_MIME) || carriedTerminalId(event.dataTransfer);
         if (!dragged || dragged === id || dragged === NEW_ITEM_DRAG_ID) return;
         event.preventDefault();
         event.stopPropagation();
         const isPane = isPaneDrag(event);
         drops.end();
         if (isPane) return onDrop(dragged, id);
-        const context = takeTerminalRef(dragged);
-        if (context && !pasteIntoTerminal(id, terminalContextPrompt(context)))
-          showToast({
-            tone: 'warn',
-            text: 'Nothing was pasted: the program in this terminal would run each line as a command.',
-          });
+        giveTerminalContext(dragged, id);
         onSelect(id);
       },
     };
@@ -133,11 +126,7 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
         draggable: renamingId !== item.id,
         // A press on the header or its tools is over with the click; a key stays where it was pressed.
         onClick: ({ detail }) => detail > 0 && focusShell(),
-        onDragStart: ({ dataTransfer }) =>
-          dataTransfer.setData(
-            TERMINAL_REF_MIME,
-            JSON.stringify({ id: item.id, title: item.title }),
-          ),
+        onDragStart: ({ dataTransfer }) => carryTerminal(dataTransfer, item),
       })}
       renderTitle={({ id, title, hint }) =>
         renamingId === id ? (
@@ -230,13 +219,4 @@ function commandsFor(activeId: string | undefined, { split, close, zoom, move }:
     'terminal.navigateUp': () => move('up'),
     'terminal.navigateDown': () => move('down'),
   };
-}
-
-function refIdOf(data: string): string | undefined {
-  try {
-    const { id } = JSON.parse(data) as { id?: unknown };
-    return typeof id === 'string' ? id : undefined;
-  } catch {
-    return undefined; // a drag from elsewhere that only shares the name of the type
-  }
 }

@@ -10,7 +10,7 @@ import { Splitter } from '../../app/controls/Splitter';
 import { Tabs } from '../../app/controls/Tabs';
 import { useMenuContext } from '../../app/menuState';
 import { readStorage, writeStorage } from '../../app/storage';
-import { TERMINAL_REF_MIME } from '../../app/terminalRefs';
+import { carryTerminal } from '../../app/terminalRefs';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
 import { useStoredFlag } from '../../app/useStoredFlag';
 import { raiseEvent, useWindowEvent } from '../../app/windowEvents';
@@ -285,7 +285,7 @@ function leadOf(tab: PanelTab) {
 const terminalDrag = ({ id, label }: { id: string; label: string }) => ({
   draggable: true,
   onDragStart: ({ dataTransfer }: DragEvent) => {
-    dataTransfer.setData(TERMINAL_REF_MIME, JSON.stringify({ id, title: label }));
+    carryTerminal(dataTransfer, { id, title: label });
     dataTransfer.effectAllowed = 'copy';
   },
 });

@@ -5,11 +5,11 @@ import { Empty } from '../../app/controls/Empty';
 import { IconButton } from '../../app/controls/IconButton';
 import { Tooltip } from '../../app/controls/Tooltip';
 import { place } from '../places';
-import { NEW_ITEM_DRAG_ID, TERMINAL_DRAG_MIME } from '../shells/shellDrags';
 import type { ShellActions, Shells } from '../shells/useShellSurface';
 import { setDragGhost } from '../splits/dragGhost';
 import { PANE_MIME } from '../splits/paneLayout';
 import { surfaceHasNoSearch, type WorkspaceSurface } from '../surfaces';
+import { NEW_ITEM_DRAG_ID, TERMINAL_DRAG_MIME } from '../terminal/shellDrags';
 import { ShellList } from './ShellList';
 import './WorkspaceSidebar.css';
 

@@ -1,16 +1,13 @@
 import type { Stop } from '@brenvik/shared-types/stop';
 import { bridge } from '../../app/bridge';
-import { showToast } from '../../app/controls/Toasts';
-import { terminalContextPrompt } from '../../app/terminalContext';
-import { TERMINAL_REF_MIME, type TerminalRef, takeTerminalRef } from '../../app/terminalRefs';
+import { carriedTerminalId, TERMINAL_REF_MIME } from '../../app/terminalRefs';
 import { uploadFiles } from '../../app/uploadFiles';
 import { isWebMode } from '../../app/webMode';
 import type { TerminalSessionHandle } from './createTerminalSession';
 import { shellWords } from './escapeShellPath';
-import { PASTE_WOULD_RUN, pasteContext, pasteText } from './terminalPaste';
-
-/** On drags of shells inside the terminal surface, which takes them itself. */
-const SHELL_MIME = 'application/x-brenvik-terminal';
+import { giveTerminalContext } from './giveTerminalContext';
+import { TERMINAL_DRAG_MIME } from './shellDrags';
+import { pasteText } from './terminalPaste';
 
 async function pathsOf(files: readonly File[]): Promise<string[]> {
   if (isWebMode()) return (await uploadFiles(files)).map(({ path }) => path);
@@ -21,14 +18,6 @@ async function pathsOf(files: readonly File[]): Promise<string[]> {
 async function clipboardImagePaths(): Promise<string[]> {
   const saved = await bridge.fs?.saveClipboardImage?.().catch(() => undefined);
   return saved?.success && saved.path ? [saved.path] : [];
-}
-
-function readTerminalRef(data: string): Partial<TerminalRef> {
-  try {
-    return Object(JSON.parse(data));
-  } catch {
-    return {};
-  }
 }
 
 /** Files, texts and other terminals that are pasted or dropped. Nothing of it runs before the user says so. */
@@ -60,8 +49,9 @@ export function takePaneInput(container: HTMLElement, session: TerminalSessionHa
     writePaths(paths.length > 0 || isWebMode() ? paths : await clipboardImagePaths());
   }
 
+  /** Shells of the terminal surface are its own to place. */
   const carriesTerminal = ({ types }: DataTransfer) =>
-    types.includes(TERMINAL_REF_MIME) && !types.includes(SHELL_MIME);
+    types.includes(TERMINAL_REF_MIME) && !types.includes(TERMINAL_DRAG_MIME);
 
   function draggedOver(event: DragEvent): void {
     const data = event.dataTransfer;
@@ -75,15 +65,9 @@ export function takePaneInput(container: HTMLElement, session: TerminalSessionHa
     if (!data) return;
     if (carriesTerminal(data)) {
       take(event);
-      const ref = readTerminalRef(data.getData(TERMINAL_REF_MIME));
-      const other = ref.id && ref.id !== id ? takeTerminalRef(ref.id) : undefined;
+      const other = carriedTerminalId(data);
       term.focus();
-      if (!other) return;
-      try {
-        pasteContext(term, terminalContextPrompt(other));
-      } catch {
-        showToast({ tone: 'warn', text: PASTE_WOULD_RUN });
-      }
+      if (other) giveTerminalContext(other, id);
       return;
     }
     const files = [...data.files];

@@ -9,13 +9,10 @@ export function pasteText(term: Terminal, text: string): void {
   if (clean) term.paste(clean);
 }
 
-export const PASTE_WOULD_RUN =
-  'Nothing was pasted: the program in this terminal would run each line as a command.';
-
 /** Text that the user has not read, such as the output of another terminal. Fails when it would run by itself. */
 export function pasteContext(term: Terminal, text: string): void {
   if (!term.modes.bracketedPasteMode && /[\r\n]/.test(text.trimEnd())) {
-    throw new Error(PASTE_WOULD_RUN);
+    throw new Error('The program in this terminal would run each line as a command.');
   }
   pasteText(term, text);
 }
