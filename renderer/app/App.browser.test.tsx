@@ -96,6 +96,7 @@ test('another window, another start and a paired phone open and close projects h
 });
 
 test('a dragged tab takes its new place, and one dropped outside goes to another window', async () => {
+  await page.viewport(1000, 600);
   const { fake } = await openApp({ 'window.transferProjectToWindow': { transferred: true } });
   await isActive('harbour');
   const tidebook = page.getByRole('tab', { name: 'tidebook' });
