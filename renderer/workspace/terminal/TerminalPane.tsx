@@ -63,7 +63,6 @@ export default function TerminalPane({
   });
   const tellExit = useEffectEvent((exitCode: number) => onExit?.(exitCode));
   const leave = useEffectEvent(() => attachment.current?.leave(keepAlive));
-
   const isFocused = useEffectEvent(() => focused);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt starts another shell
@@ -156,7 +155,9 @@ export default function TerminalPane({
   const state = opened?.session === session ? opened : undefined;
   const hasFailed = state?.error !== undefined;
   useEffect(() => {
-    if (hasFailed && isChosen)
+    const holder = document.activeElement;
+    const isElsewhere = holder !== document.body && !container.current?.contains(holder);
+    if (hasFailed && isChosen && !isElsewhere)
       wrapper.current?.querySelector<HTMLElement>('.empty button')?.focus();
   }, [hasFailed, isChosen]);
 
