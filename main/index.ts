@@ -7,6 +7,13 @@ import { appName, readOverrides, repairSearchPath, rootDir, userDataDir } from '
 import { pageCalls } from './pageChannels';
 import { isDev, isPackaged } from './version';
 
+/** So early, a sentence is all that the user can get. */
+function cannotStart(error: Error): void {
+  console.error(`Brenvik cannot start: ${error.message}`);
+  process.exit(1);
+}
+process.on('uncaughtException', cannotStart);
+
 // The browser that draws the windows takes longest to come up, so it starts before everything else is loaded.
 readOverrides();
 repairSearchPath();
@@ -40,4 +47,8 @@ const shell = startShell({
   log: (line) => console.log(line),
 });
 const { startUp } = await import('./startUp');
-await startUp(lock, shell);
+process.off('uncaughtException', cannotStart);
+await startUp(lock, shell).catch(async (error) => {
+  await shell.then((started) => started.quit()).catch(() => {});
+  cannotStart(error);
+});
