@@ -12,11 +12,22 @@ export function basename(path: string): string {
   );
 }
 
+/** The folder itself, or something below it. */
+export const isWithinFolder = (path: string, folder: string) =>
+  path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
+
+/** As the folder's own files are named: "src/tides.ts". A path that lies elsewhere stays whole. */
+export const pathInside = (path: string, folder: string) =>
+  path.startsWith(`${folder}/`) ? path.slice(folder.length + 1) : path;
+
 /** "/home/robin/code" is "~/code" at home. */
 export function tildePath(path: string, home: string | undefined): string {
-  const isBelow = home && (path === home || path.startsWith(`${home}/`));
-  return isBelow ? `~${path.slice(home.length)}` : path;
+  return home && isWithinFolder(path, home) ? `~${path.slice(home.length)}` : path;
 }
+
+/** "1 file", "3 files". */
+export const counted = (count: number, one: string, many = `${one}s`) =>
+  `${count} ${count === 1 ? one : many}`;
 
 /** When a quota comes back: "resets in 2h". Both times in milliseconds since the epoch. */
 export function formatResetsIn(resetAt: number, now = Date.now()): string {

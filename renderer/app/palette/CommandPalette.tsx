@@ -3,6 +3,7 @@ import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import { useMemo, useState } from 'react';
 import { dispatchAppCommand } from '../commandBus';
 import { QuickPick } from '../controls/QuickPick';
+import { counted } from '../format';
 import { formatShortcut } from '../shortcuts';
 import { openSettings } from '../windowEvents';
 import {
@@ -57,8 +58,6 @@ export function CommandPalette({ projectPath, tabs, onSelectTab, onClose }: Comm
     [candidates, query],
   );
 
-  const found = `${rows.length} ${rows.length === 1 ? 'result' : 'results'}`;
-
   function select(id: string) {
     if (id.startsWith(PANE_ID_PREFIX)) openSettings(id.slice(PANE_ID_PREFIX.length));
     else if (id.startsWith(TAB_ID_PREFIX)) onSelectTab(id.slice(TAB_ID_PREFIX.length));
@@ -72,7 +71,7 @@ export function CommandPalette({ projectPath, tabs, onSelectTab, onClose }: Comm
       query={query}
       onQueryChange={setQuery}
       emptyLabel="Nothing matches"
-      countLabel={`${found} · > commands  @ settings  ${FILES_KEYS} files`}
+      countLabel={`${counted(rows.length, 'result')} · > commands  @ settings  ${FILES_KEYS} files`}
       onSelect={select}
       onClose={onClose}
     />

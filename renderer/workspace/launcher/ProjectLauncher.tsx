@@ -8,6 +8,7 @@ import { Empty } from '../../app/controls/Empty';
 import { Failure } from '../../app/controls/Failure';
 import { Keys } from '../../app/controls/Keys';
 import { SearchField } from '../../app/controls/SearchField';
+import { counted } from '../../app/format';
 import { formatShortcut } from '../../app/shortcuts';
 import { TopBarEnd } from '../../app/topbar/slots';
 import { place } from '../places';
@@ -159,7 +160,7 @@ export function ProjectLauncher({
         <div className="launcher-bar">
           <SearchField
             label="Search projects"
-            placeholder={`Search ${projects.length} ${projects.length === 1 ? 'project' : 'projects'}`}
+            placeholder={`Search ${counted(projects.length, 'project')}`}
             keys={formatShortcut('Mod+K')}
             value={query}
             onChange={search}

@@ -9,7 +9,7 @@ import { Notice } from '../../app/controls/Notice';
 import { Row } from '../../app/controls/Row';
 import { Skeleton } from '../../app/controls/Skeleton';
 import { Tooltip } from '../../app/controls/Tooltip';
-import { formatAgo, tildePath } from '../../app/format';
+import { counted, formatAgo, tildePath } from '../../app/format';
 import { type ProjectMeta, useProjectMeta } from '../projects/projectMeta';
 import { type ProjectPreviewSnapshot, useProjectPreview } from '../projects/projectPreview';
 import { DEFAULT_PROJECT_ICON } from '../projects/stackIcons';
@@ -117,11 +117,7 @@ function RepositoryFacts({ meta, preview }: RepositoryProps) {
         </span>
       </Fact>
       <Fact name="Changes">
-        {changes === undefined
-          ? '…'
-          : changes === 0
-            ? 'Clean'
-            : `${changes} ${changes === 1 ? 'file' : 'files'}`}
+        {changes === undefined ? '…' : changes === 0 ? 'Clean' : counted(changes, 'file')}
       </Fact>
       <Fact name="Remote">
         {!status ? (

@@ -1,12 +1,11 @@
 import { useMemo, useState } from 'react';
 import { dispatchAppCommand } from '../../app/commandBus';
 import { QuickPick } from '../../app/controls/QuickPick';
-import { basename } from '../../app/format';
+import { basename, counted } from '../../app/format';
 import {
-  countLabel,
   fileCandidatePath,
-  fileCandidates,
   isFileCandidate,
+  matchingFiles,
   useProjectFiles,
 } from '../projectFiles';
 import { filterShells } from '../terminal/pickerSearch';
@@ -27,7 +26,7 @@ export function ShellSearchPalette(props: ShellSearchPaletteProps) {
   const { sessions, cwd, busyIds, aliveIds, onSelect, onClose } = props;
   const [query, setQuery] = useState('');
   const allFiles = useProjectFiles(cwd);
-  const files = useMemo(() => fileCandidates(allFiles, query), [allFiles, query]);
+  const files = useMemo(() => matchingFiles(allFiles, query), [allFiles, query]);
   const shells = filterShells(sessions, query).map(({ id, title, cwd: folder }) => ({
     id,
     title,
@@ -35,6 +34,8 @@ export function ShellSearchPalette(props: ShellSearchPaletteProps) {
     ...(folder && folder !== cwd && { hint: basename(folder) }),
     ...(busyIds.has(id) ? { meta: 'running' } : !aliveIds.has(id) && { meta: 'not running' }),
   }));
+  const found = [counted(shells.length, 'shell')];
+  if (files.length > 0) found.push(counted(files.length, 'file'));
   return (
     <QuickPick
       label="Find a shell or a file"
@@ -42,7 +43,7 @@ export function ShellSearchPalette(props: ShellSearchPaletteProps) {
       query={query}
       onQueryChange={setQuery}
       emptyLabel="No matching shells or files."
-      countLabel={countLabel(shells.length, files.length, 'shell', 'shells')}
+      countLabel={found.join(' · ')}
       onSelect={(id) =>
         isFileCandidate(id) ? dispatchAppCommand('file.open', fileCandidatePath(id)) : onSelect(id)
       }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { bridge } from '../../app/bridge';
+import { pathInside } from '../../app/format';
 import { isWebMode } from '../../app/webMode';
 import { place } from '../places';
 import { LazyTerminalPane } from '../terminal/LazyTerminalPane';
@@ -117,7 +118,7 @@ export function PanelPage({ tab, cwd, active, ...panel }: PanelPageProps): React
         <FileEditor
           path={tab.path}
           projectPath={cwd}
-          label={tab.path.startsWith(`${cwd}/`) ? tab.path.slice(cwd.length + 1) : tab.path}
+          label={pathInside(tab.path, cwd)}
           {...{ active, onDirtyChange }}
         />
       );

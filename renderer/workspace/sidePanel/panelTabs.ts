@@ -1,4 +1,4 @@
-import { basename } from '../../app/format';
+import { basename, isWithinFolder } from '../../app/format';
 import { readStoredJson, writeStorage } from '../../app/storage';
 
 /** One tab of a project's side panel. A tab whose id is open already only comes to the front. */
@@ -107,9 +107,6 @@ export function closePanelTab(state: PanelTabs, id: string): PanelTabs {
   return withTabs(state, tabs, tabs[place] ?? tabs.at(-1));
 }
 
-const isAtOrBelow = (path: string, folder: string) =>
-  path === folder || path.startsWith(`${folder}/`);
-
 /** A file or a folder has another name now. The map tells which tabs have another id. */
 export function renamePanelFiles(
   state: PanelTabs,
@@ -118,7 +115,7 @@ export function renamePanelFiles(
 ): { state: PanelTabs; ids: ReadonlyMap<string, string> } {
   const ids = new Map<string, string>();
   const tabs = state.tabs.map((tab) => {
-    if (tab.kind !== 'file' || !isAtOrBelow(tab.path, oldPath)) return tab;
+    if (tab.kind !== 'file' || !isWithinFolder(tab.path, oldPath)) return tab;
     const moved = fileTab(newPath + tab.path.slice(oldPath.length));
     ids.set(tab.id, moved.id);
     return moved;
@@ -129,7 +126,7 @@ export function renamePanelFiles(
 export const deletePanelFiles = (state: PanelTabs, path: string): PanelTabs =>
   withTabs(
     state,
-    state.tabs.filter((tab) => tab.kind !== 'file' || !isAtOrBelow(tab.path, path)),
+    state.tabs.filter((tab) => tab.kind !== 'file' || !isWithinFolder(tab.path, path)),
   );
 
 export const closePanelBrowser = (state: PanelTabs): PanelTabs =>

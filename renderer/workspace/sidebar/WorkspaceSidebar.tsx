@@ -4,6 +4,7 @@ import { Lamp } from '../../app/controls/Dot';
 import { Empty } from '../../app/controls/Empty';
 import { IconButton } from '../../app/controls/IconButton';
 import { Tooltip } from '../../app/controls/Tooltip';
+import { counted } from '../../app/format';
 import { place } from '../places';
 import type { ShellActions, Shells } from '../shells/useShellSurface';
 import { setDragGhost } from '../splits/dragGhost';
@@ -114,7 +115,7 @@ interface SurfaceSwitchProps extends Pick<WorkspaceSidebarProps, 'surface' | 'se
 }
 
 function SurfaceSwitch({ surface, setSurface, waiting }: SurfaceSwitchProps) {
-  const asks = `${waiting} ${waiting === 1 ? 'shell' : 'shells'} waiting for you`;
+  const asks = `${counted(waiting, 'shell')} waiting for you`;
   const button = (value: 'chat' | 'terminal', label: string, tip: string, keys: string) => (
     <Tooltip label={tip} keys={keys}>
       <button type="button" aria-pressed={surface === value} onClick={() => setSurface(value)}>

@@ -1,5 +1,6 @@
 import { type Stop, stopAll } from '@brenvik/shared-types/stop';
 import { bridge } from '../../app/bridge';
+import { isWithinFolder } from '../../app/format';
 import { writeStorage } from '../../app/storage';
 import { createStore } from '../../app/store';
 import {
@@ -8,7 +9,6 @@ import {
   createShell,
   forgetShell,
   isPanelTerminalId,
-  isWithinFolder,
   loadTerminalSessions,
   renameShell,
   reorderSessions,

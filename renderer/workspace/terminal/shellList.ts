@@ -40,9 +40,6 @@ export const terminalSeqOf = (id: string) =>
 /** A shell of the side panel, which no list of shells shows. */
 export const isPanelTerminalId = (id: string) => id.startsWith('term:');
 
-export const isWithinFolder = (path: string, folder: string) =>
-  path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
-
 export function isStoredTerminalSession(value: unknown): value is TerminalSession {
   if (typeof value !== 'object' || value === null) return false;
   const { id, title, cwd, createdAt } = value as Record<string, unknown>;

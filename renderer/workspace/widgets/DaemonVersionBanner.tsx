@@ -5,19 +5,18 @@ import { bridge } from '../../app/bridge';
 import { Button } from '../../app/controls/Button';
 import { Notice } from '../../app/controls/Notice';
 import { Tooltip } from '../../app/controls/Tooltip';
+import { counted } from '../../app/format';
 import { useRepeated } from '../../app/useRepeated';
 import './DaemonVersionBanner.css';
 
 const POLL_MS = 30_000;
 
-const countOf = (count: number, one: string, many: string) =>
-  count > 0 && `${count} ${count === 1 ? one : many}`;
-
 export function daemonWaitText(work: ServiceWork | null | undefined): string {
   if (!work) return '';
   const parts = [
-    countOf(work.terminals.length, 'terminal in use', 'terminals in use'),
-    countOf(work.agents, 'agent', 'agents'),
+    work.terminals.length > 0 &&
+      counted(work.terminals.length, 'terminal in use', 'terminals in use'),
+    work.agents > 0 && counted(work.agents, 'agent'),
     work.company > 0 && 'work in Agents',
   ].filter((part) => part !== false);
   return parts.length > 0 ? ` It is waiting for ${parts.join(', ')} to finish.` : '';

@@ -4,6 +4,7 @@ import { bridge } from '../../app/bridge';
 import { Chip } from '../../app/controls/Chip';
 import { Dot } from '../../app/controls/Dot';
 import { Tooltip } from '../../app/controls/Tooltip';
+import { counted } from '../../app/format';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
 import { useRepeated } from '../../app/useRepeated';
 import { isWebMode } from '../../app/webMode';
@@ -60,12 +61,11 @@ export function PresenceChip() {
   useBridgeEvent(bridge.clients?.onChanged, read);
 
   if (others.length === 0) return null;
-  const devices = others.length === 1 ? 'device' : 'devices';
   return (
     <Tooltip label={`Also here: ${groupNames(others)}`} detail={DETAIL}>
       <Chip
         role="img"
-        aria-label={`${others.length} other ${devices} connected`}
+        aria-label={`${counted(others.length, 'other device')} connected`}
         // The keyboard reads the tooltip here.
         tabIndex={0}
       >
