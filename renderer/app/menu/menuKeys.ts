@@ -8,6 +8,7 @@ import {
 import { useEffect } from 'react';
 import { bridge } from '../bridge';
 import { menuState } from '../menuState';
+import { isInTerminal, onPageKey } from '../pageKeys';
 import { isMac, keyFromEvent, matchesShortcut } from '../shortcuts';
 import { isWebMode } from '../webMode';
 import { runMenuEntry } from './menuActions';
@@ -104,7 +105,7 @@ export function menuEntryFor(
 
 function placeOf(target: EventTarget | null): KeyPlace {
   if (!(target instanceof HTMLElement)) return 'page';
-  if (target.closest('.xterm')) return 'terminal';
+  if (isInTerminal(target)) return 'terminal';
   return target.isContentEditable || target.matches('input, textarea, select') ? 'text' : 'page';
 }
 
@@ -112,38 +113,18 @@ function placeOf(target: EventTarget | null): KeyPlace {
  * The keys of the menu. No system menu takes them before the page, so this is their one road, and a component that
  * wants a key of the menu for itself need only handle it first.
  */
-export function useMenuKeys(): void {
-  useEffect(() => {
-    const listening = new AbortController();
-    function run(event: KeyboardEvent, place: KeyPlace) {
-      if (event.defaultPrevented || event.isComposing) return;
-      if (!event.ctrlKey && !event.metaKey && !/^F\d+$/.test(event.key)) return;
-      const platform = bridge.app?.getPlatform?.() ?? (isMac() ? 'darwin' : 'linux');
-      const entry = menuEntryFor(event, place, menuState(), platform);
-      // An ordinary browser zooms and opens windows itself.
-      if (!entry || (entry.kind === 'standard' && isWebMode())) return;
-      event.preventDefault();
-      // A screen may listen for the same key: it must run its command once.
-      event.stopImmediatePropagation();
-      const isZoom = entry.kind === 'standard' && entry.action.startsWith('zoom');
-      if (!event.repeat || isZoom) runMenuEntry(entry);
-    }
-    window.addEventListener(
-      'keydown',
-      (event) => {
-        // A terminal would send the key to its program before it came up to the window.
-        if (placeOf(event.target) === 'terminal') run(event, 'terminal');
-      },
-      { capture: true, signal: listening.signal },
-    );
-    window.addEventListener(
-      'keydown',
-      (event) => {
-        const place = placeOf(event.target);
-        if (place !== 'terminal') run(event, place);
-      },
-      { signal: listening.signal },
-    );
-    return () => listening.abort();
-  }, []);
+export const useMenuKeys = () => useEffect(() => onPageKey(runMenuKey), []);
+
+function runMenuKey(event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.isComposing) return;
+  if (!event.ctrlKey && !event.metaKey && !/^F\d+$/.test(event.key)) return;
+  const platform = bridge.app?.getPlatform?.() ?? (isMac() ? 'darwin' : 'linux');
+  const entry = menuEntryFor(event, placeOf(event.target), menuState(), platform);
+  // An ordinary browser zooms and opens windows itself.
+  if (!entry || (entry.kind === 'standard' && isWebMode())) return;
+  event.preventDefault();
+  // A screen may listen for the same key: it must run its command once.
+  event.stopImmediatePropagation();
+  const isZoom = entry.kind === 'standard' && entry.action.startsWith('zoom');
+  if (!event.repeat || isZoom) runMenuEntry(entry);
 }
