@@ -1,14 +1,14 @@
-import { execFileSync } from 'node:child_process';
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { findChromium } from './packages/shell/src/chromium/findChromium.ts';
 
-/** The system's own Chromium: the test tools cannot download one everywhere. */
-const executablePath =
-  process.env.BRENVIK_CHROMIUM ??
-  execFileSync('sh', ['-c', 'command -v chromium || command -v google-chrome || true'], {
-    encoding: 'utf8',
-  }).trim();
+/** What is awaited comes soon or never; a busy machine is no reason to fail. */
+const patient = {
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 15_000 } },
+};
 
 export default defineConfig({
   test: {
@@ -33,8 +33,7 @@ export default defineConfig({
             'scripts/**/*.test.ts',
           ],
           pool: 'forks',
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          ...patient,
         },
       },
       {
@@ -44,11 +43,15 @@ export default defineConfig({
           include: ['renderer/**/*.browser.test.tsx'],
           isolate: false,
           setupFiles: ['./vitest.browser.setup.ts'],
+          ...patient,
           browser: {
             enabled: true,
             headless: true,
+            // Its links open an editor, and a click that goes astray would find them.
+            ui: false,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath } }),
+            // The test tools cannot download a browser of their own everywhere.
+            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
             instances: [{ browser: 'chromium' }],
           },
         },

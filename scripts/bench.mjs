@@ -1,12 +1,12 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { prepare } from './prepare.mjs';
+import { build } from './build.mjs';
+import { compileNativeModules, prepare } from './prepare.mjs';
 import { root, run } from './run.mjs';
 
 /** Each file of `bench/` measures one road against the bare part below it. Names on the command line pick some. */
 await prepare({ forTests: true });
-const { build } = await import('./build.mjs');
-await build();
+await Promise.all([compileNativeModules(), build()]);
 const wanted = process.argv.slice(2);
 const files = readdirSync(join(root, 'bench')).filter(
   (file) =>

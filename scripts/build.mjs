@@ -1,10 +1,20 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { root } from './run.mjs';
+import { alone, mustRun, root } from './run.mjs';
 
 const stampFile = join(root, 'dist', 'built.json');
 const SKIPPED = new Set(['node_modules', 'dist', '.types', 'README.md']);
+const KEPT_MS = 7 * 24 * 60 * 60 * 1000;
 
 /** What is built, and the folders whose change makes it stale. */
 const TARGETS = {
@@ -13,52 +23,90 @@ const TARGETS = {
   service: { sources: ['packages'], build: buildService },
 };
 
-/** Builds what has changed since the last time. */
+/** Builds what has changed since the last time, in a process that takes the tools away with it. */
 export async function build() {
-  const built = existsSync(stampFile) ? JSON.parse(readFileSync(stampFile, 'utf8')) : {};
-  const states = Object.fromEntries(
-    Object.entries(TARGETS).map(([name, { sources }]) => [name, sources.map(stateOf).join(' ')]),
-  );
-  const stale = Object.keys(TARGETS).filter((name) => built[name] !== states[name]);
+  const { stale } = staleTargets();
   if (stale.length === 0) return;
   console.error(`Building ${stale.join(', ')} …`);
-  await Promise.all(stale.map((name) => TARGETS[name].build()));
-  mkdirSync(join(root, 'dist'), { recursive: true });
-  writeFileSync(stampFile, JSON.stringify({ ...built, ...states }));
+  const said = await mustRun('Building', process.execPath, [fileURLToPath(import.meta.url)]);
+  process.stderr.write(said);
 }
 
-/** Changes when a source below the folder is added, removed or written. */
-function stateOf(folder) {
-  let newest = 0;
-  let count = 0;
+async function buildStale() {
+  const { stale, built, states } = staleTargets();
+  if (stale.length === 0) return;
+  // A build that ends half-way leaves nothing that counts as built.
+  const others = Object.entries(built).filter(([name]) => !stale.includes(name));
+  mkdirSync(join(root, 'dist'), { recursive: true });
+  writeFileSync(stampFile, JSON.stringify(Object.fromEntries(others)));
+  await Promise.all(stale.map((name) => TARGETS[name].build()));
+  writeFileSync(stampFile, JSON.stringify(states));
+}
+
+/** Other versions of the tools and libraries make other files. */
+const TOOLS = ['scripts/build.mjs', 'package-lock.json'];
+
+function staleTargets() {
+  let built = {};
+  try {
+    built = JSON.parse(readFileSync(stampFile, 'utf8'));
+  } catch {
+    // Nothing is built yet.
+  }
+  const folders = new Set(Object.values(TARGETS).flatMap(({ sources }) => sources));
+  const digests = new Map([...folders, ...TOOLS].map((source) => [source, digestOf(source)]));
+  const states = Object.fromEntries(
+    Object.entries(TARGETS).map(([name, { sources }]) => [
+      name,
+      [...sources, ...TOOLS].map((source) => digests.get(source)).join(' '),
+    ]),
+  );
+  const stale = Object.keys(TARGETS).filter((name) => built[name] !== states[name]);
+  return { stale, built, states };
+}
+
+/** Changes when a source is added, removed, renamed or written. */
+function digestOf(source) {
+  const digest = createHash('sha256');
   const visit = (path) => {
-    for (const entry of readdirSync(path, { withFileTypes: true })) {
-      if (SKIPPED.has(entry.name) || entry.name.includes('.test.')) continue;
-      const below = join(path, entry.name);
-      if (entry.isDirectory()) {
-        visit(below);
-      } else {
-        count += 1;
-        newest = Math.max(newest, statSync(below).mtimeMs);
-      }
+    const state = statSync(join(root, path));
+    if (!state.isDirectory()) {
+      digest.update(`${path}\0${state.size}\0${state.mtimeMs}\0`);
+      return;
+    }
+    for (const name of readdirSync(join(root, path))) {
+      if (!SKIPPED.has(name) && !name.includes('.test.')) visit(`${path}/${name}`);
     }
   };
-  visit(join(root, folder));
-  return `${count}@${newest}`;
+  visit(source);
+  return digest.digest('base64url');
+}
+
+/** A window that is open loads its screens when they are first used, also after a newer build. */
+function removeOld(folder) {
+  const path = join(root, 'dist', folder);
+  if (!existsSync(path)) return;
+  for (const name of readdirSync(path)) {
+    const file = join(path, name);
+    if (Date.now() - statSync(file).mtimeMs > KEPT_MS) rmSync(file, { recursive: true });
+  }
 }
 
 async function buildPages() {
+  removeOld('renderer/assets');
   const { build: vite } = await import('vite');
   await vite({
     configFile: join(root, 'renderer/vite.config.ts'),
     root: join(root, 'renderer'),
     logLevel: 'warn',
+    build: { emptyOutDir: false, reportCompressedSize: false, chunkSizeWarningLimit: 10_000 },
   });
 }
 
 const NATIVE = ['better-sqlite3', 'node-pty', '@parcel/watcher'];
 
 async function buildDesktop() {
+  removeOld('main');
   const esbuild = await import('esbuild');
   const common = { bundle: true, logLevel: 'warning', sourcemap: true, absWorkingDir: root };
   await Promise.all([
@@ -93,4 +141,4 @@ async function buildService() {
   await service();
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await build();
+if (process.argv[1] === fileURLToPath(import.meta.url)) await alone('build', buildStale);

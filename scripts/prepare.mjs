@@ -1,98 +1,188 @@
-import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  cpSync,
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+} from 'node:fs';
+import { createRequire } from 'node:module';
+import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
-import { mustRun, root } from './run.mjs';
+import { alone, mustRun, root, run } from './run.mjs';
 
-/** Programs that the app calls, and the Debian packages that bring them. */
-const APP = { chromium: 'chromium', git: 'git', rg: 'ripgrep', zenity: 'zenity', xclip: 'xclip' };
-/** The native modules are compiled on this machine. */
+/** Programs, and the Debian packages that bring them. Without the useful ones the app says what it cannot do. */
+const USEFUL = {
+  rg: 'ripgrep',
+  ...(process.platform === 'linux' && { chromium: 'chromium', zenity: 'zenity', xclip: 'xclip' }),
+};
 const COMPILER = { python3: 'python3', make: 'make', 'g++': 'g++' };
-const TESTS = { zsh: 'zsh', fish: 'fish' };
+const TESTS = { chromium: 'chromium', zsh: 'zsh', fish: 'fish', tmux: 'tmux', vim: 'vim' };
+const CHROMIUMS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
-const stamp = join(root, 'node_modules', '.brenvik-install');
+const folder = (...names) => join(root, 'node_modules', ...names);
 
-/** Everything that `npm start` or `npm test` needs on this machine; done already, it takes no time. */
+/** Installs what this machine and this folder lack. Native modules are left to `compileNativeModules`. */
 export async function prepare({ forTests = false } = {}) {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) {
     throw new Error(`Brenvik needs Node 20.19 or later; this is ${process.versions.node}.`);
   }
-  await Promise.all([
-    installPrograms({ ...APP, ...COMPILER, ...(forTests ? TESTS : {}) }),
-    installPackages(),
-  ]);
-  await buildNativeModules();
+  const needed = {
+    git: 'git',
+    ...(!nativeModulesWork() && COMPILER),
+    ...(forTests && { ...USEFUL, ...TESTS }),
+  };
+  await Promise.all([installPrograms(needed, USEFUL), installPackages()]);
 }
 
 function onPath(program) {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+  if (program === 'chromium' && process.env.BRENVIK_CHROMIUM) return true;
+  const names = program === 'chromium' ? CHROMIUMS : [program];
+  return (process.env.PATH ?? '').split(delimiter).some((path) =>
+    names.some((name) => {
+      try {
+        accessSync(join(path, name), constants.X_OK);
+        return true;
+      } catch {
+        return false; // not in this folder
+      }
+    }),
+  );
+}
+
+async function installPrograms(needed, useful) {
+  const missingFrom = (programs) => Object.keys(programs).filter((program) => !onPath(program));
+  const packagesOf = (missing) => missing.map((program) => ({ ...useful, ...needed })[program]);
+  const all = packagesOf(missingFrom({ ...useful, ...needed }));
+  if (all.length === 0) return;
+  if (process.getuid?.() === 0 && onPath('apt-get')) await installDebian(all);
+
+  const required = packagesOf(missingFrom(needed)).join(', ');
+  if (required) throw new Error(`Install these first, then start again: ${required}.`);
+  const missing = packagesOf(missingFrom(useful)).join(', ');
+  if (missing) console.error(`Brenvik works best with these installed: ${missing}.`);
+}
+
+async function installDebian(packages) {
+  console.error(`Installing ${packages.join(', ')} …`);
+  const apt = (...args) =>
+    run('apt-get', ['-o', 'DPkg::Lock::Timeout=300', ...args], {
+      quiet: true,
+      env: { DEBIAN_FRONTEND: 'noninteractive' },
+    });
+  await apt('update');
+  const { code, output } = await apt('install', '-y', '--no-install-recommends', ...packages);
+  // Which of them matter is for the caller to say.
+  if (code !== 0) console.error(output.split('\n').filter(isAptError).join('\n'));
+}
+const isAptError = (line) => /^(E|Err):/.test(line);
+
+/** npm writes down what it has installed; each package that this system needs has to be there as the lock names it. */
+function packagesAreThere() {
+  const packagesIn = (path) => JSON.parse(readFileSync(path, 'utf8')).packages;
+  try {
+    const installed = packagesIn(folder('.package-lock.json'));
+    return Object.entries(packagesIn(join(root, 'package-lock.json')))
+      .filter(([path]) => path.includes('node_modules/'))
+      .every(([path, { version, optional }]) =>
+        installed[path] ? installed[path].version === version : optional,
+      );
+  } catch {
+    return false; // nothing installed yet, or not to its end
+  }
+}
+
+const OFFLINE =
+  /\b(ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ENETUNREACH|EHOSTUNREACH|ETIMEDOUT|ERR_SOCKET_TIMEOUT)\b/;
+
+async function installPackages() {
+  if (packagesAreThere()) return;
+  await alone('packages', async () => {
+    if (packagesAreThere()) return;
+    console.error('Installing packages …');
+    // Unlike `npm ci`, this keeps what has not changed, compiled modules too.
+    const { code, output } = await run(
+      'npm',
+      [
+        'install',
+        '--no-save',
+        '--ignore-scripts',
+        '--no-audit',
+        '--no-fund',
+        '--loglevel=error',
+        // npm itself would try for more than a minute before it says that there is no network.
+        '--fetch-retry-mintimeout=1000',
+        '--fetch-retry-maxtimeout=5000',
+      ],
+      { quiet: true },
+    );
+    if (code === 0) return;
+    const [reason] = OFFLINE.exec(output) ?? [];
+    if (reason) {
+      throw new Error(
+        `npm cannot reach its registry to install the packages (${reason}). Check the network, then start again.`,
+      );
+    }
+    process.stderr.write(output);
+    throw new Error('Installing packages failed.');
+  });
+}
+
+/** Another Node version needs its own, so what tells is to load them. */
+function nativeModulesWork() {
+  const load = createRequire(folder('brenvik.js'));
+  try {
+    load('node-pty');
+    const Database = load('better-sqlite3');
+    new Database(':memory:').close();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** In a folder of their own: the compiler's tools fail in paths with blanks or quotes, and a half one is never used. */
+export async function compileNativeModules() {
+  if (nativeModulesWork()) return;
+  await alone('native', async () => {
+    if (nativeModulesWork()) return;
+    console.error('Compiling native modules …');
+    const workshop = mkdtempSync(join(tmpdir(), 'brenvik-native-'));
     try {
-      accessSync(join(folder, program), constants.X_OK);
-      return true;
-    } catch {
-      return false; // not in this folder
+      const names = ['better-sqlite3', 'node-pty'];
+      cpSync(join(root, 'package.json'), join(workshop, 'package.json'));
+      for (const name of [...names, 'node-addon-api']) {
+        cpSync(folder(name), join(workshop, 'node_modules', name), { recursive: true });
+      }
+      await mustRun('Compiling native modules', 'npm', ['rebuild', ...names], {
+        cwd: workshop,
+        env: {
+          // The database compiles in half the time this way and runs as fast for our use.
+          CFLAGS: '-O1',
+          CXXFLAGS: '-O1',
+          npm_config_jobs: 'max',
+          ...nodeHeaders(),
+        },
+      });
+      for (const name of names) {
+        const fresh = join(workshop, 'node_modules', name, 'build/Release');
+        if (!existsSync(fresh)) continue; // it brings one for this system
+        const built = folder(name, 'build');
+        // Removed, not written over: a running app may have the old one loaded.
+        rmSync(built, { recursive: true, force: true });
+        const isWanted = (path) => !/(obj|obj\.target|\.deps|\.a)$/.test(path);
+        cpSync(fresh, join(built, 'Release'), { recursive: true, filter: isWanted });
+      }
+    } finally {
+      rmSync(workshop, { recursive: true, force: true });
     }
   });
 }
 
-const isThere = (program) =>
-  program === 'chromium'
-    ? !!process.env.BRENVIK_CHROMIUM ||
-      process.platform !== 'linux' ||
-      onPath('chromium') ||
-      onPath('google-chrome')
-    : onPath(program);
-
-async function installPrograms(programs) {
-  const missing = Object.keys(programs).filter((program) => !isThere(program));
-  if (missing.length === 0) return;
-  const packages = missing.map((program) => programs[program]);
-  if (process.getuid?.() !== 0 || !onPath('apt-get')) {
-    const optional = missing.every((program) => program in APP && program !== 'git');
-    const sentence = `Brenvik works best with these installed: ${packages.join(', ')}.`;
-    if (!optional)
-      throw new Error(`Install these first, then start again: ${packages.join(', ')}.`);
-    console.error(sentence);
-    return;
-  }
-  console.error(`Installing ${packages.join(', ')} …`);
-  const env = { DEBIAN_FRONTEND: 'noninteractive' };
-  const patient = ['-o', 'DPkg::Lock::Timeout=300'];
-  await mustRun('Reading the package lists', 'apt-get', [...patient, 'update'], { env });
-  const install = [...patient, 'install', '-y', '--no-install-recommends', ...packages];
-  await mustRun('Installing programs', 'apt-get', install, { env });
-}
-
-function lockDigest() {
-  const lock = readFileSync(join(root, 'package-lock.json'));
-  return createHash('sha256').update(lock).update(process.versions.modules).digest('hex');
-}
-
-async function installPackages() {
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8').startsWith(lockDigest())) return;
-  console.error('Installing packages …');
-  await mustRun('Installing packages', 'npm', [
-    'ci',
-    '--ignore-scripts',
-    '--no-audit',
-    '--no-fund',
-  ]);
-  writeFileSync(stamp, `${lockDigest()}\n`);
-}
-
-async function buildNativeModules() {
-  if (readFileSync(stamp, 'utf8').includes('native')) return;
-  console.error('Compiling native modules …');
-  // Node usually lies beside the headers of its own version; others would have to be fetched.
+/** Node usually lies beside the headers of its own version; others would have to be fetched. */
+function nodeHeaders() {
   const nodedir = dirname(dirname(process.execPath));
-  const hasHeaders = existsSync(join(nodedir, 'include/node/node.h'));
-  // The database compiles in half the time this way and runs as fast for our use.
-  await mustRun('Compiling native modules', 'npm', ['rebuild', 'better-sqlite3', 'node-pty'], {
-    env: {
-      CFLAGS: '-O1',
-      CXXFLAGS: '-O1',
-      ...(hasHeaders && { npm_config_nodedir: nodedir }),
-    },
-  });
-  writeFileSync(stamp, `${lockDigest()}\nnative\n`);
+  return existsSync(join(nodedir, 'include/node/node.h')) ? { npm_config_nodedir: nodedir } : {};
 }

@@ -1,4 +1,9 @@
 import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
@@ -13,8 +18,8 @@ export function run(command, args, { cwd = root, env = {}, quiet = false } = {})
     });
     let output = '';
     for (const stream of [child.stdout, child.stderr]) {
-      stream?.on('data', (data) => {
-        output += data;
+      stream?.setEncoding('utf8').on('data', (text) => {
+        output += text;
       });
     }
     child.on('error', (error) => resolve({ code: 127, output: `${output}${error.message}\n` }));
@@ -24,7 +29,59 @@ export function run(command, args, { cwd = root, env = {}, quiet = false } = {})
 
 export async function mustRun(what, command, args, options) {
   const { code, output } = await run(command, args, { quiet: true, ...options });
-  if (code === 0) return;
+  if (code === 0) return output;
   process.stderr.write(output);
   throw new Error(`${what} failed (exit code ${code}).`);
+}
+
+/** Runs the built app until it ends, and this process with it. */
+export function runApp(env = {}) {
+  const app = spawn(
+    process.execPath,
+    [join(root, 'dist/main/index.js'), ...process.argv.slice(2)],
+    {
+      // A relative path on the command line means the folder in which the user typed it.
+      cwd: process.env.INIT_CWD ?? process.cwd(),
+      env: { ...process.env, ...env },
+      stdio: 'inherit',
+    },
+  );
+  // Ctrl+C reaches the app by itself, and a second signal would tell it not to end in order.
+  process.on('SIGINT', () => {});
+  for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal));
+  app.on('close', (code) => process.exit(code ?? 1));
+}
+
+let hasTold = false;
+
+/**
+ * Of several starts at once, one does this piece of work in this checkout and the others wait. What they listen on has
+ * a name that the system forgets with the process, however it ends; macOS has none of that kind.
+ */
+export async function alone(work, act) {
+  const name = `brenvik-${createHash('sha256').update(`${root}\0${work}`).digest('hex').slice(0, 16)}`;
+  const path = { linux: `\0${name}`, win32: `\\\\.\\pipe\\${name}` }[process.platform];
+  const lock = createServer();
+  while (path && !(await isFree(lock, path))) {
+    if (!hasTold) console.error('Another start is preparing Brenvik; this one waits for it.');
+    hasTold = true;
+    await pause(200);
+  }
+  try {
+    return await act();
+  } finally {
+    lock.close();
+  }
+}
+
+async function isFree(lock, path) {
+  const listening = once(lock, 'listening');
+  lock.listen(path);
+  try {
+    await listening;
+    return true;
+  } catch (error) {
+    if (error.code === 'EADDRINUSE') return false;
+    throw error;
+  }
 }

@@ -1,69 +1,75 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { prepare } from './prepare.mjs';
+import { compileNativeModules, prepare } from './prepare.mjs';
 import { run } from './run.mjs';
 
 const reports = mkdtempSync(join(tmpdir(), 'brenvik-tests-'));
 const totals = { passed: 0, failed: 0 };
-let sound = true;
 
-/** Runs one check; its output is shown whole when it ends, so that parallel checks do not mix. */
-async function check(name, command, args, options) {
+/** Runs a part to its end. A fault outside of any single test counts as one failure, a part without tests as one test. */
+async function check(name, command, args, { env, countTests = () => [1, 0] } = {}) {
   const began = performance.now();
-  const { code, output } = await run(command, args, { quiet: true, ...options });
+  const colours = process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' };
+  const { code, output } = await run(command, args, { quiet: true, env: { ...colours, ...env } });
   const seconds = ((performance.now() - began) / 1000).toFixed(1);
-  const ok = code === 0;
-  sound &&= ok;
-  console.log(`${ok ? '✓' : '✗'} ${name} (${seconds} s)`);
-  if (!ok) console.log(output);
+  const [passed, failed] = code === 0 ? countTests() : countFailed(countTests);
+  totals.passed += passed;
+  totals.failed += failed;
+  console.log(`${failed === 0 ? '✓' : '✗'} ${name} (${seconds} s)`);
+  if (failed > 0) console.log(`\n${output.trim()}\n`);
 }
 
-async function vitest(name, ...projects) {
+function countFailed(countTests) {
+  try {
+    const [passed, failed] = countTests();
+    return failed > 0 ? [passed, failed] : [passed, 1];
+  } catch {
+    return [0, 1]; // it ended before it could report
+  }
+}
+
+async function vitest(name, project) {
   const report = join(reports, `${name}.json`);
-  await check(name, 'npx', [
-    'vitest',
-    'run',
-    ...projects.flatMap((project) => ['--project', project]),
-    '--reporter=default',
-    '--reporter=json',
-    `--outputFile.json=${report}`,
-  ]);
-  count(report, ({ numPassedTests, numFailedTests }) => [numPassedTests, numFailedTests]);
+  const args = ['vitest', 'run', '--project', project, '--no-allowOnly', '--silent=passed-only'];
+  const reporters = ['--reporter=minimal', '--reporter=json', `--outputFile.json=${report}`];
+  await check(name, 'npx', [...args, ...reporters], {
+    countTests() {
+      const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
+      return [numPassedTests, numFailedTests];
+    },
+  });
 }
 
 async function wholeApp() {
   const report = join(reports, 'app.json');
-  const args = ['playwright', 'test', '--config', 'tests/playwright.config.ts'];
-  await check('the whole app', 'npx', args, { env: { PLAYWRIGHT_JSON_OUTPUT_FILE: report } });
-  count(report, ({ stats }) => [stats.expected + stats.flaky, stats.unexpected]);
-}
-
-function count(report, read) {
-  try {
-    const [passed, failed] = read(JSON.parse(readFileSync(report, 'utf8')));
-    totals.passed += passed;
-    totals.failed += failed;
-  } catch {
-    sound = false; // the runner ended before it could report, and its output is shown above
-  }
+  const args = ['playwright', 'test', '--config', 'tests/playwright.config.ts', '--forbid-only'];
+  await check('the whole app', 'npx', args, {
+    env: { PLAYWRIGHT_JSON_OUTPUT_FILE: report },
+    countTests() {
+      const { stats } = JSON.parse(readFileSync(report, 'utf8'));
+      return [stats.expected, stats.unexpected + stats.flaky];
+    },
+  });
 }
 
 try {
   await prepare({ forTests: true });
   await Promise.all([
+    compileNativeModules(),
     check('types', 'npx', ['tsc', '-b']),
     check('lint and format', 'npx', ['biome', 'ci', '--diagnostic-level=warn', '.']),
     check('build', process.execPath, ['scripts/build.mjs']),
     vitest('rules', 'pure'),
+    vitest('controls', 'browser'),
   ]);
+  // Terminals, browsers and their deadlines get the machine for themselves.
   await vitest('services', 'native');
-  await vitest('controls', 'browser');
   await wholeApp();
 } catch (error) {
-  console.error(error.message);
-  sound = false;
+  console.log(error.message);
+  totals.failed += 1;
 }
 rmSync(reports, { recursive: true, force: true });
 console.log(`${totals.passed} passed, ${totals.failed} failed`);
-process.exit(sound && totals.failed === 0 && totals.passed > 0 ? 0 : 1);
+process.exit(totals.failed === 0 ? 0 : 1);

@@ -5,8 +5,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { PRIVATE_FILE, PRIVATE_FOLDER, STATE_DIR } from '@brenvik/host';
 import { RUNS_ALREADY } from '@brenvik/remote-protocol';
-import { rootDir } from '../environment';
-import { appVersion } from '../version';
+import { serviceEntry, serviceVersion } from '../version';
 import { createDaemonFiles } from './daemonFiles';
 import { createLaunchAgent, type LaunchConfig, type SignInOptions } from './launchAgent';
 import { runTool } from './runTool';
@@ -322,7 +321,7 @@ export const daemonManager = createDaemonManager({
   stateDir: STATE_DIR,
   execPath: process.execPath,
   // Only the app's own installation: a folder that it is started in could bring a script of its own.
-  entry: join(rootDir, 'packages/agent-server/dist/index.js'),
-  appVersion: appVersion(),
+  entry: serviceEntry,
+  appVersion: serviceVersion(),
   run: runTool,
 });

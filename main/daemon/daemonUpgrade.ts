@@ -1,7 +1,7 @@
 import type { TerminalRecord } from '@brenvik/remote-protocol';
 import { failure, messageOf, type Result, type ServiceWork } from '@brenvik/shared-types';
 import { hostRunsInBackground } from '../host';
-import { appVersion } from '../version';
+import { serviceVersion } from '../version';
 import { type DaemonManager, daemonManager } from './daemonManager';
 import { type HostClient, hostClient } from './hostClient';
 
@@ -112,5 +112,5 @@ export const daemonUpgrade = createDaemonUpgrade({
   client: hostClient,
   manager: daemonManager,
   hostRunsInBackground,
-  appVersion: appVersion(),
+  appVersion: serviceVersion(),
 });

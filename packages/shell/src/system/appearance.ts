@@ -43,6 +43,8 @@ export function watchAppearance(changed: (appearance: Appearance) => void): Off 
   ].map((command) => {
     const watcher = spawn('sh', ['-c', AS_LONG_AS_WE_LIVE, 'sh', ...command], {
       stdio: ['pipe', 'pipe', 'ignore'],
+      // Ctrl+C in the terminal would end the shell alone, before it can end the helper.
+      detached: true,
     });
     watcher.on('error', () => {}); // Without the program nothing tells of changes.
     watcher.stdin.on('error', () => {});
