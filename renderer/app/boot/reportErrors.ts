@@ -1,21 +1,19 @@
-import type { ErrorReport } from '@brenvik/shared-types';
+import { messageOf } from '@brenvik/shared-types/result';
 import { bridge } from '../bridge';
 
-const detailsOf = (error: unknown): Pick<ErrorReport, 'name' | 'stack'> =>
-  error instanceof Error ? { name: error.name, stack: error.stack } : {};
-
-/** What no code of ours has caught goes to the desktop process, which takes out what is private. */
-export function reportErrors(): void {
+/** To the desktop process, which takes out what is private. */
+export function reportError(error: unknown, source = 'renderer', message = messageOf(error)): void {
+  const { name, stack } = error instanceof Error ? error : {};
   // A report that fails is dropped: it must not make the next one.
-  const report = (error: ErrorReport) =>
-    bridge.telemetry?.reportError?.(error)?.catch(() => undefined);
+  bridge.telemetry?.reportError?.({ message, name, stack, source })?.catch(() => undefined);
+}
 
-  window.addEventListener('error', ({ error, message }) => {
-    const text = (error instanceof Error && error.message) || message || 'unknown error';
-    report({ message: text, ...detailsOf(error), source: 'renderer' });
-  });
-  window.addEventListener('unhandledrejection', ({ reason }) => {
-    const message = reason instanceof Error ? reason.message : String(reason);
-    report({ message, ...detailsOf(reason), source: 'renderer-rejection' });
-  });
+/** What no code of ours has caught. */
+export function reportErrors(): void {
+  window.addEventListener('error', ({ error, message }) =>
+    reportError(error, 'renderer', (error && messageOf(error)) || message || 'unknown error'),
+  );
+  window.addEventListener('unhandledrejection', ({ reason }) =>
+    reportError(reason, 'renderer-rejection'),
+  );
 }
