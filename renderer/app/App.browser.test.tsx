@@ -117,3 +117,13 @@ test('a dragged tab takes its new place, and one dropped outside goes to another
   window.dispatchEvent(new PointerEvent('pointerup', at(from.x + 40, -60)));
   expect(fake.callsOf('window.transferProjectToWindow')).toEqual([[900, 80, '/code/tidebook']]);
 });
+
+test('the palette has the keyboard before the next key comes', async () => {
+  await openApp({});
+  await isActive('harbour');
+  const press = { key: 'P', code: 'KeyP', ctrlKey: true, shiftKey: true, bubbles: true };
+  document.body.dispatchEvent(new KeyboardEvent('keydown', press));
+  // What is left of the turn that heard the key; no frame, no timer.
+  await null;
+  expect(document.activeElement?.getAttribute('aria-label')).toBe('Run a command, go somewhere');
+});

@@ -7,15 +7,17 @@ import { getAppMode, setAppMode, useAppMode } from './appMode';
 import { bridge } from './bridge';
 import { useCompactLayout } from './compactLayout';
 import { Button } from './controls/Button';
+import { Loading } from './controls/Loading';
 import { Notice } from './controls/Notice';
+import { loadOnUse } from './loadOnUse';
 import { runMenuAction } from './menu/menuActions';
 import { useMenuKeys } from './menu/menuKeys';
 import { useMenuContext } from './menuState';
 import { CommandPalette } from './palette/CommandPalette';
+import { HqScreen } from './places';
 import { addTab, closeTab, cycleTabs, openTab, reorderTabs, selectTab, tabOf } from './projectTabs';
 import { ScreenBoundary } from './ScreenBoundary';
 import { addSavedProject, openFolderAsProject } from './savedProjects';
-import { HqScreen, ProjectLauncher, ProjectWorkspace, SettingsWindow } from './screens';
 import { ProjectStrip } from './topbar/ProjectStrip';
 import { CoveredScreen, TopBarStart } from './topbar/slots';
 import { TopBar } from './topbar/TopBar';
@@ -27,6 +29,21 @@ import { useProjectTabs } from './useProjectTabs';
 import { openFileInEditor, useWindowEvent } from './windowEvents';
 import { useZoomVariable } from './zoom';
 import './App.css';
+
+// The screens load on first use, so that the first picture of the app waits for nothing that it does not show.
+const waiting = <Loading>Loading…</Loading>;
+const ProjectWorkspace = loadOnUse(
+  async () => (await import('../workspace/ProjectWorkspace')).ProjectWorkspace,
+  waiting,
+);
+const ProjectLauncher = loadOnUse(
+  async () => (await import('../workspace/launcher/ProjectLauncher')).ProjectLauncher,
+  waiting,
+);
+const SettingsWindow = loadOnUse(
+  async () => (await import('../settings/SettingsWindow')).SettingsWindow,
+  waiting,
+);
 
 const FILES_OPENED_AT_ONCE = 6;
 /** The project's editor is on the screen by then. */

@@ -6,8 +6,8 @@ import { reportErrors } from './boot/reportErrors';
 import { bridge } from './bridge';
 import { Toasts } from './controls/Toasts';
 import { ContextMenus } from './menu/ContextMenus';
+import { place } from './places';
 import { ScreenBoundary } from './ScreenBoundary';
-import { VoicePuck } from './screens';
 import { applyCachedTheme, ThemeProvider } from './theme';
 import { isWebMode } from './webMode';
 import { ZoomHud } from './ZoomHud';
@@ -24,6 +24,8 @@ const AppRoot = () => (
     </AccountProvider>
   </ThemeProvider>
 );
+
+const VoicePuck = place('VoicePuck', 'The voice assistant is not part of this version yet.');
 
 /** The assistant's small window loads the same page, and shows the voice orb alone. */
 const isOrb = location.hash === '#puck';

@@ -31,7 +31,6 @@ function Window() {
               {...{ activePath, assistantOpen }}
               onSelectTab={setActivePath}
               onCloseTab={nothing}
-              onReorderTabs={nothing}
               onOpenLauncher={nothing}
               onToggleAssistant={() => setAssistantOpen(!assistantOpen)}
             />

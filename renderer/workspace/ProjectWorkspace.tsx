@@ -1,17 +1,17 @@
+import type { OpenProjectTab } from '@brenvik/shared-types';
 import { useEffect, useRef, useState } from 'react';
 import { setAppMode } from '../app/appMode';
 import { useCommandHandlers } from '../app/commandBus';
 import { useCompactLayout } from '../app/compactLayout';
 import { Empty } from '../app/controls/Empty';
 import { useMenuContext } from '../app/menuState';
-import { HqScreen, type ProjectWorkspaceProps } from '../app/screens';
+import { HqScreen, hasPlace, place } from '../app/places';
 import { useSettings } from '../app/settings';
 import { useMobileViewport } from '../app/useMobileViewport';
 import { useStoredFlag } from '../app/useStoredFlag';
 import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
 import { MobileProjectSheet } from './compact/MobileProjectSheet';
 import { type MobileTab, MobileTabs } from './compact/MobileTabs';
-import { hasPlace, place } from './places';
 import { focusShell } from './shells/focusShell';
 import { ShellSearchPalette } from './shells/ShellSearchPalette';
 import { useLaidOutShells } from './shells/shellLayouts';
@@ -59,6 +59,16 @@ const FilesFullscreen = place<FullScreenView & { onFileOpened: () => void }>(
 
 /** On the small screen: the surface, or a view that takes its place. */
 type CompactPlace = 'work' | 'files' | 'git' | 'panel';
+
+interface ProjectWorkspaceProps {
+  tabs: readonly OpenProjectTab[];
+  activePath: string;
+  onSelectTab: (path: string) => void;
+  onCloseTab: (path: string) => void;
+  onOpenLauncher: () => void;
+  assistantOpen: boolean;
+  onToggleAssistant: () => void;
+}
 
 /** The daily place of work. It stays while the person goes from project to project. */
 export function ProjectWorkspace(props: ProjectWorkspaceProps) {

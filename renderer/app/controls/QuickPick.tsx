@@ -46,6 +46,12 @@ export function QuickPick({
   const [move, setMove] = useState({ query, index: 0 });
   const active = move.query === query ? Math.min(move.index, Math.max(rows.length - 1, 0)) : 0;
 
+  /** At once, not a frame later: who opens it by a key types on, and those letters are not for the shell below. */
+  function takeFocus() {
+    field.current?.focus();
+    return false;
+  }
+
   const latestClose = useRef(onClose);
   latestClose.current = onClose;
   useEffect(() => openPicker(() => latestClose.current()), []);
@@ -77,7 +83,13 @@ export function QuickPick({
     <Base.Root open modal="trap-focus" onOpenChange={(isOpen) => !isOpen && onClose()}>
       <Base.Portal>
         <Base.Backdrop className="dialog-scrim palette-scrim" />
-        <Base.Popup className="float palette palette-modal" aria-label={label} initialFocus={field}>
+        <Base.Popup
+          className="float palette palette-modal"
+          aria-label={label}
+          initialFocus={takeFocus}
+          // Wherever it is pressed, the field goes on hearing the keys.
+          onMouseDown={(event) => event.target !== field.current && event.preventDefault()}
+        >
           <div className="palette-field">
             <Icon name="search" />
             <input

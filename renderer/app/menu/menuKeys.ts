@@ -6,6 +6,7 @@ import {
   type StandardAction,
 } from '@brenvik/shared-types/menu-template';
 import { useEffect } from 'react';
+import { flushSync } from 'react-dom';
 import { bridge } from '../bridge';
 import { menuState } from '../menuState';
 import { isInTerminal, onPageKey } from '../pageKeys';
@@ -126,5 +127,6 @@ function runMenuKey(event: KeyboardEvent): void {
   // A screen may listen for the same key: it must run its command once.
   event.stopImmediatePropagation();
   const isZoom = entry.kind === 'standard' && entry.action.startsWith('zoom');
-  if (!event.repeat || isZoom) runMenuEntry(entry);
+  // What the key opens is there before the next key is.
+  if (!event.repeat || isZoom) flushSync(() => runMenuEntry(entry));
 }

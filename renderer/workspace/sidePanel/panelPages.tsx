@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { bridge } from '../../app/bridge';
 import { pathInside } from '../../app/format';
+import { place } from '../../app/places';
 import { isWebMode } from '../../app/webMode';
-import { place } from '../places';
 import { LazyTerminalPane } from '../terminal/LazyTerminalPane';
 import type { PanelTab } from './panelTabs';
 

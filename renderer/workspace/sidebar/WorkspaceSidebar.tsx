@@ -5,7 +5,7 @@ import { Empty } from '../../app/controls/Empty';
 import { IconButton } from '../../app/controls/IconButton';
 import { Tooltip } from '../../app/controls/Tooltip';
 import { counted } from '../../app/format';
-import { place } from '../places';
+import { place } from '../../app/places';
 import type { ShellActions, Shells } from '../shells/useShellSurface';
 import { setDragGhost } from '../splits/dragGhost';
 import { PANE_MIME } from '../splits/paneLayout';
