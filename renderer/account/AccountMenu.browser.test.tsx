@@ -6,7 +6,7 @@ import '../app/look/index.css';
 import { installFakeBridge } from '../app/testing/fakeBridge';
 import { onEvent } from '../app/windowEvents';
 import { AccountMenu } from './AccountMenu';
-import { AccountProvider } from './AccountProvider';
+import { AuthProvider } from './AuthProvider';
 
 async function openMenu(user: object) {
   const fake = installFakeBridge({
@@ -14,9 +14,9 @@ async function openMenu(user: object) {
     'auth.logout': { success: true },
   });
   await render(
-    <AccountProvider>
+    <AuthProvider>
       <AccountMenu variant="full" />
-    </AccountProvider>,
+    </AuthProvider>,
   );
   return fake;
 }

@@ -10,7 +10,7 @@ import { Row } from '../app/controls/Row';
 import { Tooltip } from '../app/controls/Tooltip';
 import { isUpdatePending, updateStatusLabel, useUpdateStatus } from '../app/updateStatus';
 import { openSettings } from '../app/windowEvents';
-import { useAccount } from './AccountProvider';
+import { useAuthContext } from './AuthProvider';
 import './AccountMenu.css';
 
 /** What comes of it arrives as the updater's status. */
@@ -29,7 +29,7 @@ interface AccountMenuProps {
 
 /** Who is signed in, and the ways to the settings and out. */
 export function AccountMenu({ variant = 'avatar', placement = 'down' }: AccountMenuProps) {
-  const { user, logout } = useAccount();
+  const { user, logout } = useAuthContext();
   const update = useUpdateStatus();
   if (!user) return null;
   const hasUpdate = isUpdatePending(update);
@@ -61,7 +61,7 @@ export function AccountMenu({ variant = 'avatar', placement = 'down' }: AccountM
   );
 }
 
-type User = NonNullable<ReturnType<typeof useAccount>['user']>;
+type User = NonNullable<ReturnType<typeof useAuthContext>['user']>;
 type AccountButtonProps = Omit<ComponentProps<'button'>, 'title'> & {
   variant: 'avatar' | 'full';
   user: User;

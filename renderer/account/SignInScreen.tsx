@@ -7,7 +7,7 @@ import { Dot } from '../app/controls/Dot';
 import { Icon } from '../app/controls/Icon';
 import { Mark } from '../app/controls/Mark';
 import { Spinner } from '../app/controls/Spinner';
-import { useAccount } from './AccountProvider';
+import { useAuthContext } from './AuthProvider';
 import { SignInRings } from './SignInRings';
 import './SignInScreen.css';
 import { signInProblem } from './signInProblem';
@@ -24,7 +24,7 @@ const takeFocusQuietly = (button: HTMLButtonElement | null) =>
 
 /** Fills the window while nobody is signed in. */
 export function SignInScreen() {
-  const { staysOnComputer, isLoginPending, error, login, cancelLogin } = useAccount();
+  const { staysOnComputer, isLoginPending, error, login, cancelLogin } = useAuthContext();
   const [way, setWay] = useState<SignInWay>();
 
   const signsInWith = (chosen: SignInWay): ButtonProps => ({

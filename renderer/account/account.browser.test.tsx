@@ -4,8 +4,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakeBridge } from '../app/testing/fakeBridge';
-import { AccountProvider, useAccount } from './AccountProvider';
-import { NoticesBanner } from './NoticesBanner';
+import { AppNotices } from './AppNotices';
+import { AuthProvider, useAuthContext } from './AuthProvider';
 import { SignInScreen } from './SignInScreen';
 
 const anna = {
@@ -47,17 +47,17 @@ function desktop({ first = signedOut, notices = noNotices } = {}) {
 }
 
 function Page() {
-  const { isLoading, isAuthenticated, user } = useAccount();
+  const { isLoading, isAuthenticated, user } = useAuthContext();
   if (isLoading) return null;
   return isAuthenticated ? <h1>Hello {user?.name}</h1> : <SignInScreen />;
 }
 const openPage = () =>
   render(
     <StrictMode>
-      <AccountProvider>
-        <NoticesBanner />
+      <AuthProvider>
+        <AppNotices />
         <Page />
-      </AccountProvider>
+      </AuthProvider>
     </StrictMode>,
   );
 

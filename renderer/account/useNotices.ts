@@ -1,11 +1,11 @@
 import type { ClientNotices } from '@brenvik/shared-types';
 import { useEffect, useState } from 'react';
 import { bridge } from '../app/bridge';
-import { useAccount } from './AccountProvider';
+import { useAuthContext } from './AuthProvider';
 
 /** What the account service wants its users to see; nothing while nobody is signed in. */
 export function useNotices(): ClientNotices | undefined {
-  const { isAuthenticated } = useAccount();
+  const { isAuthenticated } = useAuthContext();
   const [notices, setNotices] = useState<ClientNotices>();
 
   useEffect(() => {

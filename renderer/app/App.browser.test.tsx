@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { AccountProvider } from '../account/AccountProvider';
+import { AuthProvider } from '../account/AuthProvider';
 import './look/index.css';
 import { App } from './App';
 import { dispatchAppCommand } from './commandBus';
@@ -24,9 +24,9 @@ async function openApp(answers: FakeAnswers) {
   });
   const screen = await render(
     <ThemeProvider>
-      <AccountProvider>
+      <AuthProvider>
         <App />
-      </AccountProvider>
+      </AuthProvider>
     </ThemeProvider>,
   );
   return { fake, screen };

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { useAccount } from '../account/AccountProvider';
-import { NoticesBanner } from '../account/NoticesBanner';
+import { AppNotices } from '../account/AppNotices';
+import { useAuthContext } from '../account/AuthProvider';
 import { SignInScreen } from '../account/SignInScreen';
 import { AppModeSwitch } from './AppModeSwitch';
 import { getAppMode, setAppMode, useAppMode } from './appMode';
@@ -69,7 +69,7 @@ function useFocusReturn(isCovered: boolean) {
 
 /** Decides what the window shows, and holds its open projects. */
 export function App() {
-  const { isAuthenticated, isLoading } = useAccount();
+  const { isAuthenticated, isLoading } = useAuthContext();
   const { tabs, activePath, phase, change, reload } = useProjectTabs();
   const [isLauncherOpen, setLauncherOpen] = useState(false);
   const [isSettingsOpen, setSettingsOpen] = useState(false);
@@ -167,7 +167,7 @@ export function App() {
         )}
       </TopBar>
       <div>
-        <NoticesBanner />
+        <AppNotices />
         {phase === 'failed' && (
           <Notice
             className="app-notice"

@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { AccountProvider } from '../account/AccountProvider';
+import { AuthProvider } from '../account/AuthProvider';
 import { App } from './App';
 import { dismissBootSplash } from './boot/dismissBootSplash';
 import { reportErrors } from './boot/reportErrors';
@@ -14,14 +14,14 @@ import { ZoomHud } from './ZoomHud';
 
 const AppRoot = () => (
   <ThemeProvider>
-    <AccountProvider>
+    <AuthProvider>
       <ScreenBoundary name="Brenvik">
         <App />
       </ScreenBoundary>
       <ZoomHud />
       <ContextMenus />
       <Toasts />
-    </AccountProvider>
+    </AuthProvider>
   </ThemeProvider>
 );
 

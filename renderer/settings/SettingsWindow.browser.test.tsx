@@ -2,7 +2,7 @@ import type { Settings } from '@brenvik/shared-types';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { AccountProvider } from '../account/AccountProvider';
+import { AuthProvider } from '../account/AuthProvider';
 import '../app/look/index.css';
 import { publishSettings } from '../app/settings';
 import { type FakeAnswers, installFakeBridge } from '../app/testing/fakeBridge';
@@ -27,9 +27,9 @@ async function openSettings(stored: Settings, initialPane?: string, answers: Fak
   const onClose = vi.fn();
   const windowOn = (pane?: string) => (
     <ThemeProvider>
-      <AccountProvider>
+      <AuthProvider>
         <SettingsWindow initialPane={pane} onClose={onClose} />
-      </AccountProvider>
+      </AuthProvider>
     </ThemeProvider>
   );
   const screen = await render(windowOn(initialPane));

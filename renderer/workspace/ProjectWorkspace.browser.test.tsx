@@ -6,7 +6,7 @@ import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { AccountProvider } from '../account/AccountProvider';
+import { AuthProvider } from '../account/AuthProvider';
 import { dispatchAppCommand } from '../app/commandBus';
 import { installFakeBridge } from '../app/testing/fakeBridge';
 import { ThemeProvider } from '../app/theme';
@@ -51,9 +51,9 @@ async function openWorkspace() {
     'terminal.isBusy': (id: string) => busy.has(id),
   });
   const screen = await render(
-    <AccountProvider>
+    <AuthProvider>
       <Window />
-    </AccountProvider>,
+    </AuthProvider>,
   );
   return { ...fake, screen };
 }

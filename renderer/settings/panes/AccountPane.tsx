@@ -1,10 +1,10 @@
-import { useAccount } from '../../account/AccountProvider';
+import { useAuthContext } from '../../account/AuthProvider';
 import { Button } from '../../app/controls/Button';
 import { SettingsGroup, SettingsRow } from '../SettingsRow';
 import { YourDataSection } from '../YourDataSection';
 
 export function AccountPane() {
-  const { user, logout } = useAccount();
+  const { user, logout } = useAuthContext();
   // Only for the moment until the sign-in screen comes.
   if (!user) return <p>Not signed in.</p>;
   const { name, email } = user;

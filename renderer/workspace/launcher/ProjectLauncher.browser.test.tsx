@@ -3,7 +3,7 @@ import axe from 'axe-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { AccountProvider } from '../../account/AccountProvider';
+import { AuthProvider } from '../../account/AuthProvider';
 import '../../app/look/index.css';
 import { type FakeAnswers, installFakeBridge } from '../../app/testing/fakeBridge';
 import { ProjectLauncher } from './ProjectLauncher';
@@ -50,11 +50,11 @@ const onOpenProject = vi.fn();
 const onDismiss = vi.fn();
 const open = () =>
   render(
-    <AccountProvider>
+    <AuthProvider>
       <div style={{ height: 500 }}>
         <ProjectLauncher onOpenProject={onOpenProject} onDismiss={onDismiss} />
       </div>
-    </AccountProvider>,
+    </AuthProvider>,
   );
 const search = () => page.getByRole('combobox', { name: 'Search projects' });
 const rows = () =>

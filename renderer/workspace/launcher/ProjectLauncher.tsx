@@ -1,7 +1,7 @@
 import type { SavedProject } from '@brenvik/shared-types';
 import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { useAccount } from '../../account/AccountProvider';
+import { useAuthContext } from '../../account/AuthProvider';
 import { bridge } from '../../app/bridge';
 import { Button } from '../../app/controls/Button';
 import { Empty } from '../../app/controls/Empty';
@@ -52,7 +52,7 @@ export function ProjectLauncher({
   dismissLabel,
   onOpenAgents,
 }: ProjectLauncherProps) {
-  const { user } = useAccount();
+  const { user } = useAuthContext();
   const saved = useProjects();
   const { projects, openPaths, lastAccessed, isPicking, isCloning } = saved;
   const [query, setQuery] = useState('');

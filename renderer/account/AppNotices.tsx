@@ -4,11 +4,11 @@ import { bridge } from '../app/bridge';
 import { Button } from '../app/controls/Button';
 import { Notice } from '../app/controls/Notice';
 import { dismiss, readDismissed } from './dismissedNotices';
-import './NoticesBanner.css';
+import './AppNotices.css';
 import { useNotices } from './useNotices';
 
 /** Stands above the app and takes no room while there is nothing to say. */
-export function NoticesBanner() {
+export function AppNotices() {
   const notices = useNotices();
   const [dismissed, setDismissed] = useState(readDismissed);
   const cameFrom = useRef<Element>(null);
@@ -21,7 +21,7 @@ export function NoticesBanner() {
   if (!updateRequired && !maintenance && announcements.length === 0) return null;
   return (
     <section
-      className="notices-banner"
+      className="app-notices"
       aria-label="Brenvik notices"
       onFocus={({ currentTarget, relatedTarget }) => {
         if (!currentTarget.contains(relatedTarget)) cameFrom.current = relatedTarget;

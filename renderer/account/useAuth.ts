@@ -13,10 +13,10 @@ const SIGNED_OUT: AuthState = { user: null, isAuthenticated: false };
 /** How a sign-in ends that the user called off. */
 const CANCELLED = 'Authentication cancelled';
 
-export type Account = ReturnType<typeof useAccountMirror>;
+export type Account = ReturnType<typeof useAuth>;
 
 /** The desktop process holds the account; this window keeps a fresh copy and asks for changes. */
-export function useAccountMirror() {
+export function useAuth() {
   const [state, setState] = useState(SIGNED_OUT);
   const [isLoading, setLoading] = useState(true);
   const [isLoginPending, setLoginPending] = useState(false);
