@@ -22,16 +22,16 @@ export const gitCommands = (folder: string): CommandHandlers => ({
 });
 
 export function useIsRepo(folder: string): boolean {
-  const [isRepo, setRepo] = useState(false);
+  const [repo, setRepo] = useState<string>();
   useEffect(() => {
     const visit = new AbortController();
     void bridge.git
       ?.isRepo?.(folder)
       .then((answer) => {
-        if (!visit.signal.aborted) setRepo(Boolean(answer));
+        if (!visit.signal.aborted) setRepo(answer ? folder : undefined);
       })
-      .catch(() => undefined); // the last answer stands
+      .catch(() => undefined); // no answer, no commands
     return () => visit.abort();
   }, [folder]);
-  return isRepo;
+  return repo === folder;
 }
