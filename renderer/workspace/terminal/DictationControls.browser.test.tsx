@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { publishSettings } from '../../app/settings';
+import { DictationControls } from './DictationControls';
+import type { Dictation } from './useDictation';
+
+const did: string[] = [];
+
+function Microphone() {
+  const [phase, setPhase] = useState<Dictation['phase']>('idle');
+  const act = (name: string, next: Dictation['phase']) => () => {
+    did.push(name);
+    setPhase(next);
+  };
+  const dictation = {
+    ...{ phase, level: 0.5, available: true },
+    start: act('start', 'listening'),
+    stop: act('stop', 'transcribing'),
+    toggle: act('toggle', 'listening'),
+    cancel: act('cancel', 'idle'),
+  };
+  return <DictationControls dictation={dictation} />;
+}
+
+test('the microphone listens as long as it is held, and Escape throws away what it heard', async () => {
+  publishSettings({ dictationMode: 'hold' });
+  const page = await render(<Microphone />);
+  await userEvent.keyboard('{Tab}{Enter>}');
+  await expect.element(page.getByRole('status')).toHaveTextContent('Listening — release to type');
+  await userEvent.keyboard('{/Enter}');
+  await expect.element(page.getByRole('status')).toHaveTextContent('Transcribing…');
+
+  publishSettings({ dictationMode: 'toggle' });
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('status')).toHaveTextContent('Listening — press again');
+  await userEvent.keyboard('{Escape}');
+  expect(did).toEqual(['start', 'stop', 'toggle', 'cancel']);
+});
