@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef } from 'react';
 import { onEvent, raiseEvent } from './windowEvents';
 
 /** What it answers is not read: a command is taken, or nobody owns it. */
-export type CommandHandler = (arg?: unknown, assistantActionId?: string) => unknown;
+type CommandHandler = (arg?: unknown, assistantActionId?: string) => unknown;
 /** By command id. An entry that is missing or empty (it may be a getter) leaves the command to the next owner. */
 export type CommandHandlers = { readonly [id: string]: CommandHandler | undefined };
 

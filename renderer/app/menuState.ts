@@ -16,7 +16,7 @@ export const useMenuState = () => useStore(published);
 export const menuState = published.snapshot;
 
 /** However much changes within a frame, it becomes one record. */
-export function scheduleMenuSync(): void {
+function scheduleMenuSync(): void {
   if (isScheduled) return;
   isScheduled = true;
   requestAnimationFrame(() => {

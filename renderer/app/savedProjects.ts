@@ -8,7 +8,7 @@ export interface ProjectList {
   readonly activePath: string | null;
 }
 
-export async function saveProjectList(
+async function saveProjectList(
   savedProjects: readonly SavedProject[],
   activeProjectPath: string | null,
 ): Promise<void> {

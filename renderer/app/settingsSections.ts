@@ -87,7 +87,7 @@ export const SETTINGS_SECTIONS = [
   },
 ] as const;
 
-export type SettingsSection = (typeof SETTINGS_SECTIONS)[number];
+type SettingsSection = (typeof SETTINGS_SECTIONS)[number];
 export type SettingsPane = SettingsSection['items'][number];
 export type SettingsPaneId = SettingsPane['id'];
 

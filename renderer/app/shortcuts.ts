@@ -2,7 +2,7 @@ import { COMMANDS, type CommandId } from '@brenvik/shared-types/commands';
 import { DEFAULT_SHORTCUTS, type ShortcutMap } from '@brenvik/shared-types/shortcuts';
 
 /** "Mod+Shift+P", taken apart. `mod` is Command on macOS and Control elsewhere, `ctrl` is Control on macOS only. */
-export interface Shortcut {
+interface Shortcut {
   readonly mod: boolean;
   readonly ctrl: boolean;
   readonly alt: boolean;
@@ -21,7 +21,7 @@ const MODIFIERS = new Map<string, Modifier>([
   ['shift', 'shift'],
 ]);
 
-export const KEY_GLYPHS: Readonly<Record<string, string>> = {
+const KEY_GLYPHS: Readonly<Record<string, string>> = {
   arrowleft: '←',
   arrowright: '→',
   arrowup: '↑',
@@ -37,7 +37,7 @@ export const KEY_GLYPHS: Readonly<Record<string, string>> = {
 const ownNames = (...names: string[]) => names.map((name) => [name, name] as const);
 
 /** What a key is called, by its place on the keyboard: with Alt or Shift its text would be another. */
-export const KEY_CODE_NAMES: ReadonlyMap<string, string> = new Map([
+const KEY_CODE_NAMES: ReadonlyMap<string, string> = new Map([
   ...ownNames('Space', 'Enter', 'Tab', 'Backspace', 'Delete', 'Home', 'End', 'PageUp', 'PageDown'),
   ...ownNames('ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'),
   ['Comma', ','],
@@ -80,7 +80,7 @@ export function parseShortcut(text: string): Shortcut | undefined {
 }
 
 /** Two ways of writing one shortcut join to the same text. */
-export const joinShortcut = ({ mod, ctrl, alt, shift, key }: Shortcut) =>
+const joinShortcut = ({ mod, ctrl, alt, shift, key }: Shortcut) =>
   [mod && 'Mod', ctrl && 'Ctrl', alt && 'Alt', shift && 'Shift', key].filter(Boolean).join('+');
 
 /** As people read it: "⇧⌘P" on macOS, "Ctrl+Shift+P" elsewhere. */
@@ -134,7 +134,7 @@ export function matchesShortcut(event: KeyPress, text: string, mac = isMac()): b
 }
 
 /** The label of the command that a chord already starts. */
-export function shortcutOwner(text: string): string | undefined {
+function shortcutOwner(text: string): string | undefined {
   const wanted = parseShortcut(text);
   const chord = wanted && joinShortcut(wanted);
   const owner = Object.entries(DEFAULT_SHORTCUTS).find(([, bound]) => {

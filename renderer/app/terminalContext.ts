@@ -1,6 +1,6 @@
 /** What terminals hand to the chat, and to each other, as text. */
 
-export interface CommandRecord {
+interface CommandRecord {
   /** Empty when the shell did not say. */
   readonly command: string;
   readonly output: string;

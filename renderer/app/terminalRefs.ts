@@ -21,7 +21,7 @@ export function carriedTerminalId(drag: DataTransfer): string | undefined {
 }
 
 /** What others may ask of a terminal on screen. */
-export interface TerminalRefHandlers {
+interface TerminalRefHandlers {
   readonly take: () => TerminalSnapshot;
   /** Types the text as pasted input; fails when that would run it. */
   readonly paste: (text: string) => void;

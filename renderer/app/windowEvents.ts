@@ -5,7 +5,7 @@ import { useEffect, useEffectEvent } from 'react';
  * How the components of one page meet without knowing each other. Events never leave the page. A listener of the
  * cancelable ones may claim the event for itself, and whoever raised it learns that at once.
  */
-export interface WindowEvents {
+interface WindowEvents {
   /** Use `dispatchAppCommand` and `useCommandHandlers`. */
   'brenvik:command': {
     readonly id: string;

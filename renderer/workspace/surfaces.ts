@@ -10,14 +10,14 @@ const EDITOR_SURFACES: readonly EditorSurface[] = ['chat', 'terminal', 'memory']
 const keyOf = (projectPath: string) => `brenvik-surface:${projectPath}`;
 
 /** A project opens where it was left; a new one with a shell. */
-export const initialSurfaceFor = (projectPath: string): EditorSurface =>
+const initialSurfaceFor = (projectPath: string): EditorSurface =>
   EDITOR_SURFACES.find((surface) => surface === readStorage(keyOf(projectPath))) ?? 'terminal';
 
 /** There is nothing to go to by name. */
 export const surfaceHasNoSearch = (surface: WorkspaceSurface) =>
   surface === 'memory' || surface === 'agents';
 
-export const shownSurface = (mode: AppMode, surface: EditorSurface): WorkspaceSurface =>
+const shownSurface = (mode: AppMode, surface: EditorSurface): WorkspaceSurface =>
   mode === 'agents' ? 'agents' : surface;
 
 export function useSurface(projectPath: string) {

@@ -5,7 +5,7 @@ import { raiseEvent, useWindowEvent } from '../app/windowEvents';
 const SAME_REQUEST_MS = 250;
 const HINT_MS = 4000;
 
-export interface ClosableShell {
+interface ClosableShell {
   readonly id: string;
   readonly title: string;
   readonly isBusy: boolean;

@@ -2,7 +2,7 @@ import { Menu as Base } from '@base-ui/react/menu';
 import { keysHere } from '../shortcuts';
 import { Icon, type IconKind } from './Icon';
 
-export interface MenuAction {
+interface MenuAction {
   label: string;
   icon?: IconKind;
   /** The shortcut, in the signs of macOS or as it is shown. */

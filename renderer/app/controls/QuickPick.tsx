@@ -5,7 +5,7 @@ import { wrapIndex } from './arrows';
 import { Icon } from './Icon';
 import { Keys } from './Keys';
 
-export interface QuickPickRow {
+interface QuickPickRow {
   id: string;
   title: string;
   /** Beside the title: a folder, a place in the settings. */

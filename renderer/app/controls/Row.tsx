@@ -13,7 +13,7 @@ export interface RowParts {
   end?: ReactNode;
 }
 
-export type RowProps = Omit<ComponentProps<'button'>, 'title'> &
+type RowProps = Omit<ComponentProps<'button'>, 'title'> &
   RowParts & {
     /** Row tools: they appear under the pointer or the focus. */
     tools?: ReactNode;

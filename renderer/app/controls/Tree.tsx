@@ -87,7 +87,7 @@ export function Tree<T extends TreeNode>({
   );
 }
 
-export type TreeRowProps = Omit<ComponentProps<'div'>, 'title'> &
+type TreeRowProps = Omit<ComponentProps<'div'>, 'title'> &
   Partial<RowParts> & {
     node: TreeNode;
     tools?: ReactNode;

@@ -1,5 +1,5 @@
 /** A tinted tile with the letters that people read anyway. */
-export interface FilePicture {
+interface FilePicture {
   color: string;
   letters: string;
 }

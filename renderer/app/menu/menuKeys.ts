@@ -74,7 +74,7 @@ function keyEntries(state: MenuState, platform: string): KeyEntry[] {
 type KeyPress = Parameters<typeof matchesShortcut>[0];
 
 /** Where the focus is, as far as it decides whose key it is. */
-export type KeyPlace = 'terminal' | 'text' | 'page';
+type KeyPlace = 'terminal' | 'text' | 'page';
 
 function isForThePlace(press: KeyPress, place: KeyPlace): boolean {
   const { ctrlKey, metaKey, altKey, shiftKey } = press;
@@ -87,7 +87,7 @@ function isForThePlace(press: KeyPress, place: KeyPlace): boolean {
 }
 
 /** What a key starts in the menu now; nothing for a key that belongs to the focused field or shell. */
-export function menuEntryFor(
+function menuEntryFor(
   press: KeyPress,
   place: KeyPlace,
   state: MenuState,

@@ -16,7 +16,7 @@ import {
 import { rankCandidates } from './rankCandidates';
 
 const PALETTE_GROUP_LIMIT = 8;
-export const PALETTE_GROUP_ORDER = [
+const PALETTE_GROUP_ORDER = [
   'View',
   'Project',
   'Chat',

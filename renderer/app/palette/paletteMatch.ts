@@ -1,4 +1,4 @@
-export type PaletteScope = 'command' | 'settings' | 'file';
+type PaletteScope = 'command' | 'settings' | 'file';
 
 /** One row that a keyboard picker may show. */
 export interface PaletteCandidate {
@@ -43,10 +43,7 @@ export function isWordStart(text: string, position: number): boolean {
 }
 
 /** The token's characters in order, each at its first place after the one before. */
-export function fuzzyMatch(
-  token: string,
-  text: string,
-): { score: number; position: number } | undefined {
+function fuzzyMatch(token: string, text: string): { score: number; position: number } | undefined {
   const lower = text.toLowerCase();
   let score = CHARACTER * token.length - PER_LENGTH * text.length;
   let first = 0;
@@ -73,7 +70,7 @@ export function groupMatches(token: string, group: string): boolean {
 type Searched = Pick<PaletteCandidate, 'title' | 'hint' | 'group'>;
 
 /** The title decides when it matches at all, also where the hint would match better. */
-export function tokenScore(token: string, { title, hint, group }: Searched): number | undefined {
+function tokenScore(token: string, { title, hint, group }: Searched): number | undefined {
   const inTitle = fuzzyMatch(token, title);
   if (inTitle) return inTitle.score;
   const inHint = hint ? fuzzyMatch(token, hint) : undefined;

@@ -5,7 +5,7 @@ import { IconButton } from '../controls/IconButton';
 import { Tabs } from '../controls/Tabs';
 import { useDragReorder } from './useDragReorder';
 
-export interface ProjectStripProps {
+interface ProjectStripProps {
   tabs: readonly OpenProjectTab[];
   activePath: string | undefined;
   onSelectTab: (path: string) => void;

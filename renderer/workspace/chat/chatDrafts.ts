@@ -3,7 +3,7 @@ import { readStorage, writeStorage } from '../../app/storage';
 import type { TerminalRef } from '../../app/terminalRefs';
 
 /** What a person has prepared in a chat and not sent. */
-export interface ChatDraft<Queued = unknown> {
+interface ChatDraft<Queued = unknown> {
   readonly draft?: string;
   /** Messages that wait for the running turn. */
   readonly queue?: readonly Queued[];

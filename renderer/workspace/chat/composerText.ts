@@ -1,6 +1,6 @@
 import type { FileStatus } from '@brenvik/shared-types';
 
-export interface SlashCommand {
+interface SlashCommand {
   readonly id: string;
   readonly label: string;
   readonly description: string;
@@ -14,7 +14,7 @@ const command = (id: string, description: string, insertText = `/${id}`): SlashC
 });
 
 /** What the composer offers after a "/". */
-export const SLASH_COMMANDS: readonly SlashCommand[] = [
+const SLASH_COMMANDS: readonly SlashCommand[] = [
   command('plan', 'Create a read-only plan before making changes'),
   command('review', 'Review the current uncommitted changes', 'Review my open changes'),
   command('explain', 'Explain this codebase and its architecture', 'Explain this codebase'),
@@ -33,7 +33,7 @@ export function matchingSlashCommands(word: string): readonly SlashCommand[] {
   );
 }
 
-export type ChatCommand = 'clear' | 'compact' | 'model' | 'export';
+type ChatCommand = 'clear' | 'compact' | 'model' | 'export';
 const CHAT_COMMANDS: Readonly<Partial<Record<string, ChatCommand>>> = {
   clear: 'clear',
   new: 'clear',
@@ -48,19 +48,11 @@ export function parseSlashCommand(draft: string): ChatCommand | undefined {
   return word && Object.hasOwn(CHAT_COMMANDS, word) ? CHAT_COMMANDS[word] : undefined;
 }
 
-/** In an empty chat: each title is sent as a message. */
-export const STARTER_PROMPTS = [
-  { title: 'Explain this codebase', subtitle: 'architecture overview' },
-  { title: 'What changed recently?', subtitle: 'recent commits' },
-  { title: 'Find the entry point', subtitle: 'where execution starts' },
-  { title: 'Review my open changes', subtitle: 'working tree' },
-] as const;
-
-export interface TextRange {
+interface TextRange {
   readonly start: number;
   readonly end: number;
 }
-export interface EditedText {
+interface EditedText {
   readonly value: string;
   readonly caret: number;
 }
@@ -117,22 +109,3 @@ export const startsTyping = (event: KeyPress) =>
   !event.ctrlKey &&
   !event.altKey &&
   /^[\p{L}@/]$/u.test(event.key);
-
-/** How far a list has to scroll until the row is in sight. */
-export function scrollIntoViewDelta(
-  viewTop: number,
-  viewBottom: number,
-  rowTop: number,
-  rowBottom: number,
-  margin = 5,
-): number {
-  if (rowTop < viewTop) return rowTop - viewTop - margin;
-  return rowBottom > viewBottom ? rowBottom - viewBottom + margin : 0;
-}
-
-type Scrolling = Pick<Element, 'scrollHeight' | 'scrollTop' | 'clientHeight'>;
-/** New output is followed only by those who read the end. */
-export const isNearBottom = (
-  { scrollHeight, scrollTop, clientHeight }: Scrolling,
-  threshold = 48,
-) => scrollHeight - scrollTop - clientHeight <= threshold;

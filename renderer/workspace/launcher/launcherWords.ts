@@ -8,7 +8,7 @@ interface Person {
   readonly email?: string | null;
 }
 
-export function firstName({ name, email }: Person): string {
+function firstName({ name, email }: Person): string {
   const [first] = name?.trim().split(/\s+/) ?? [];
   if (first) return first;
   const local = email?.split('@')[0] ?? '';

@@ -5,7 +5,7 @@ import { bridge } from '../../app/bridge';
 import { projectAt } from '../../app/savedProjects';
 import { isWebMode } from '../../app/webMode';
 
-export interface Credential {
+interface Credential {
   readonly username: string;
   readonly token: string;
 }

@@ -1,6 +1,6 @@
 import { DEFAULT_PROJECT_ICON, STACK_ICONS } from './stackIcons';
 
-export const STACK_LABELS = {
+const STACK_LABELS = {
   next: 'Next.js',
   nuxt: 'Nuxt',
   remix: 'Remix',
@@ -46,7 +46,7 @@ export const STACK_LABELS = {
   docs: 'Docs',
 } as const;
 
-export type StackTag = keyof typeof STACK_LABELS;
+type StackTag = keyof typeof STACK_LABELS;
 
 /** What a project is made with, as far as its top folder tells. */
 export interface ProjectStack {
@@ -61,7 +61,7 @@ const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Of a parsed package.json, whatever it holds. */
-export function dependencyNames(manifest: unknown): ReadonlySet<string> {
+function dependencyNames(manifest: unknown): ReadonlySet<string> {
   if (!isRecord(manifest)) return new Set();
   const { dependencies, devDependencies, peerDependencies } = manifest;
   const lists = [dependencies, devDependencies, peerDependencies].filter(isRecord);

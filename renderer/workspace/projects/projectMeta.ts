@@ -27,7 +27,7 @@ async function readManifest(path: string): Promise<unknown> {
   }
 }
 
-export async function readProjectMeta(path: string): Promise<ProjectMeta> {
+async function readProjectMeta(path: string): Promise<ProjectMeta> {
   const [entries, git] = await Promise.all([
     bridge.fs?.readDirectory?.(path, 0).catch(noAnswer),
     bridge.git?.status?.(path).catch(noAnswer),

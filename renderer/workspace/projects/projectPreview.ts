@@ -26,12 +26,12 @@ export function dropProjectPreview(path: string): void {
 
 const CLOSED: ReadonlySet<string> = new Set(['completed', 'cancelled', 'deferred']);
 
-export const openWorkItems = (items: readonly TrackedWork[]): TrackedWork[] =>
+const openWorkItems = (items: readonly TrackedWork[]): TrackedWork[] =>
   items
     .filter(({ state }) => !CLOSED.has(state))
     .sort((one, other) => other.updatedAt - one.updatedAt);
 
-export async function loadProjectPreview(path: string): Promise<ProjectPreviewSnapshot> {
+async function loadProjectPreview(path: string): Promise<ProjectPreviewSnapshot> {
   const noAnswer = () => undefined;
   const [status, log, work] = await Promise.all([
     bridge.git?.status?.(path).catch(noAnswer),

@@ -2,7 +2,7 @@ import { bridge } from '../../app/bridge';
 import { createStore, useStore } from '../../app/store';
 import { addressAfter, appendRunnerLog, readOutput } from './runnerLog';
 
-export interface RunnerState {
+interface RunnerState {
   readonly running: boolean;
   /** Plain text. */
   readonly logs: string;

@@ -3,7 +3,7 @@ import type { Shells } from './useShellSurface';
 /** What a row says of its shell: it asks, it works, a program is open, it waits for a command, it does not run. */
 export type ShellRowState = 'asking' | 'working' | 'open' | 'idle' | 'off';
 
-export interface ShellFacts {
+interface ShellFacts {
   /** What the shell asks the user; nothing when it does not. */
   readonly question: string | undefined;
   readonly isBusy: boolean;

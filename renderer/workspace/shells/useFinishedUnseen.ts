@@ -10,7 +10,7 @@ interface Seen {
 }
 
 /** Shells whose work has ended off screen, until they are looked at. */
-export function nextFinished(
+function nextFinished(
   { since, finished }: Seen,
   printing: ReadonlySet<string>,
   onScreen: readonly string[],

@@ -2,7 +2,7 @@ export const FILES_COLUMN_DEFAULT_WIDTH = 230;
 export const FILES_COLUMN_MIN_WIDTH = 170;
 export const FILES_COLUMN_MAX_WIDTH = 560;
 /** What the pages keep beside the column. */
-export const PAGES_MIN_WIDTH = 320;
+const PAGES_MIN_WIDTH = 320;
 
 export const clampFilesColumnWidth = (width: number) =>
   Math.min(Math.max(Math.round(width), FILES_COLUMN_MIN_WIDTH), FILES_COLUMN_MAX_WIDTH);

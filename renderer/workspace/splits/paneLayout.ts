@@ -3,12 +3,12 @@
  * layout at all. No function changes what it is given; one that changes nothing answers its very argument.
  */
 export type PaneLayout = PaneLeaf | PaneSplit;
-export interface PaneLeaf {
+interface PaneLeaf {
   readonly kind: 'pane';
   /** Of what the pane shows; it occurs once in a tree. */
   readonly id: string;
 }
-export interface PaneSplit {
+interface PaneSplit {
   readonly kind: 'split';
   /** "row": side by side. "col": stacked. */
   readonly dir: 'row' | 'col';
@@ -38,9 +38,9 @@ export type PaneDivider = Box & {
 
 /** Tells a pane that is dragged out of a split from an item that is dragged out of a list. */
 export const PANE_MIME = 'application/x-brenvik-pane';
-export const MIN_PANE_SHARE = 0.1;
+const MIN_PANE_SHARE = 0.1;
 /** A drop this near to an edge of a pane splits it there. */
-export const DROP_EDGE_SHARE = 0.28;
+const DROP_EDGE_SHARE = 0.28;
 const EPSILON = 1e-6;
 
 type Layout = PaneLayout | undefined;
@@ -71,7 +71,7 @@ export const hasPane = (layout: Layout, id: string) => paneIds(layout).includes(
 
 export const equalSizes = (count: number): number[] => Array(count).fill(1 / count);
 
-export function normalizeSizes(sizes: readonly number[]): number[] {
+function normalizeSizes(sizes: readonly number[]): number[] {
   const sum = sizes.reduce((total, size) => total + size, 0);
   return sum > 0 ? sizes.map((size) => size / sum) : equalSizes(sizes.length);
 }
@@ -156,7 +156,7 @@ export function swapPanes(layout: Layout, one: string, other: string): Layout {
   return renamePanes(layout, (id) => swapped.get(id) ?? id);
 }
 
-export function nodeAtPath(layout: PaneLayout, path: readonly number[]): Layout {
+function nodeAtPath(layout: PaneLayout, path: readonly number[]): Layout {
   let node: Layout = layout;
   for (const index of path) node = node?.kind === 'split' ? node.children[index] : undefined;
   return node;

@@ -3,7 +3,7 @@ import { setChatPrefill } from '../../app/chatPrefill';
 import { commandContextPrompt } from '../../app/terminalContext';
 import type { ShellMark } from './shellMarks';
 
-export const MAX_COMMAND_BLOCKS = 300;
+const MAX_COMMAND_BLOCKS = 300;
 
 /** One command of the shell, tied to its lines on the screen. */
 export interface CommandBlock {

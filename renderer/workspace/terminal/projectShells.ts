@@ -17,7 +17,7 @@ import {
   type TerminalSession,
 } from './shellList';
 
-export const TERMINAL_POLL_MS = 5000;
+const TERMINAL_POLL_MS = 5000;
 /** A program needs a moment to take the terminal over. */
 const FIRST_PROGRAM_LOOK_MS = 600;
 
@@ -27,7 +27,7 @@ export interface RunningCommand {
 }
 
 /** A project's shells, and what the host says of them. */
-export interface ProjectShells {
+interface ProjectShells {
   readonly sessions: readonly TerminalSession[];
   readonly activeId: string | null;
   /** Shells whose process runs. */

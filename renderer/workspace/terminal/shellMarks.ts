@@ -5,17 +5,17 @@ export type ShellMark =
   | { readonly kind: 'end'; readonly value?: string };
 
 /** A stretch of output up to and with the mark that ends it, if one does. */
-export interface OutputSegment {
+interface OutputSegment {
   readonly text: string;
   readonly mark?: ShellMark;
 }
 
 const INTRODUCER = '\x1b]133;';
 /** A mark that is longer than this and still open was none. */
-export const MARK_CARRY_LIMIT = 512;
+const MARK_CARRY_LIMIT = 512;
 
 /** The end of a control string: the bell, or ESC with a backslash, whichever comes first. */
-export function findOscEnd(text: string, from: number): { end: number; body: string } | undefined {
+function findOscEnd(text: string, from: number): { end: number; body: string } | undefined {
   const bell = text.indexOf('\x07', from);
   const string = text.indexOf('\x1b\\', from);
   if (bell < 0 && string < 0) return undefined;
@@ -24,7 +24,7 @@ export function findOscEnd(text: string, from: number): { end: number; body: str
   return { end: at + (isBell ? 1 : 2), body: text.slice(from, at) };
 }
 
-export function shellMarkOf(body: string): ShellMark | undefined {
+function shellMarkOf(body: string): ShellMark | undefined {
   const value = body.slice(2);
   if (body[0] === 'C') return { kind: 'start' };
   if (body[0] === 'E') return { kind: 'command', value };

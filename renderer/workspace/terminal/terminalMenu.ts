@@ -9,7 +9,7 @@ const LABEL_CHARS = 32;
 export const copyText = (text: string) =>
   bridge.clipboard?.writeText?.(text).catch(() => undefined);
 
-export function terminalMenuItems(
+function terminalMenuItems(
   hasSelection: boolean,
   last: Pick<CommandBlock, 'command' | 'exitCode'> | undefined,
 ): ContextMenuItem[] {

@@ -2,7 +2,7 @@ import { WebglAddon } from '@xterm/addon-webgl';
 import type { Terminal } from '@xterm/xterm';
 
 /** What a renderer needs to know of its terminal. */
-export interface DrawnTerminal {
+interface DrawnTerminal {
   readonly term: Terminal;
   renderer: WebglAddon | undefined;
 }

@@ -20,13 +20,13 @@ const DEVICES: Readonly<Record<string, string>> = {
   desktop: 'Desktop',
 };
 
-export function clientDeviceLabel({ kind, device }: Pick<ConnectedClient, 'kind' | 'device'>) {
+function clientDeviceLabel({ kind, device }: Pick<ConnectedClient, 'kind' | 'device'>) {
   if (kind === 'window') return 'Desktop window';
   return (device && DEVICES[device]) ?? 'Device';
 }
 
 /** "Browser ×2, Phone". */
-export function groupNames(names: readonly string[]): string {
+function groupNames(names: readonly string[]): string {
   const counts = new Map<string, number>();
   for (const name of names) counts.set(name, (counts.get(name) ?? 0) + 1);
   return [...counts].map(([name, count]) => (count > 1 ? `${name} ×${count}` : name)).join(', ');

@@ -15,7 +15,7 @@ const SHORT_WINDOWS = new Set([
 ]);
 
 type MeasuredWindow = QuotaWindow & { readonly utilization: number };
-export const measuredWindows = (quota: QuotaInfo | undefined): MeasuredWindow[] =>
+const measuredWindows = (quota: QuotaInfo | undefined): MeasuredWindow[] =>
   (quota?.windows ?? []).filter(
     (window): window is MeasuredWindow => typeof window.utilization === 'number',
   );
@@ -35,16 +35,16 @@ export function pickUsageWindow(quota: QuotaInfo | undefined): MeasuredWindow | 
 const percentOf = ({ utilization }: MeasuredWindow) => Math.round(utilization * 100);
 
 /** Of the window that counts, how much is used. */
-export function usagePercent({ quota }: Pick<ProviderRow, 'quota'>): number | undefined {
+function usagePercent({ quota }: Pick<ProviderRow, 'quota'>): number | undefined {
   const window = pickUsageWindow(quota);
   return window && percentOf(window);
 }
 
-export const displayPercent = (percent: number, display: UsageDisplay) =>
+const displayPercent = (percent: number, display: UsageDisplay) =>
   display === 'remaining' ? Math.max(0, 100 - percent) : percent;
 
 /** By what is used, also where the rest is shown. Most of the time nothing needs a colour. */
-export function usageSeverity(percent: number | undefined): 'danger' | 'warn' | undefined {
+function usageSeverity(percent: number | undefined): 'danger' | 'warn' | undefined {
   if (percent === undefined || percent < 70) return undefined;
   return percent >= 90 ? 'danger' : 'warn';
 }
@@ -59,7 +59,7 @@ export interface Figure {
   readonly tip?: string;
 }
 
-export const figureOf = (percent: number, display: UsageDisplay): Figure => ({
+const figureOf = (percent: number, display: UsageDisplay): Figure => ({
   text: `${displayPercent(percent, display)}%`,
   tone: usageSeverity(percent),
   tip: `${percent}% used · ${100 - percent}% left`,
@@ -72,7 +72,7 @@ export function providerFigure(provider: ProviderRow, display: UsageDisplay): Fi
   return percent === undefined ? { text: '—' } : figureOf(percent, display);
 }
 
-export interface WindowUse {
+interface WindowUse {
   readonly id: string;
   readonly label: string;
   readonly figure: Figure;
@@ -98,7 +98,7 @@ export function providerInitials(label: string): string {
   return letters.join('').toUpperCase() || '?';
 }
 
-export function resetLeftText(resetsAt: number | undefined, now?: number): string {
+function resetLeftText(resetsAt: number | undefined, now?: number): string {
   if (typeof resetsAt !== 'number') return '';
   const text = formatResetsIn(resetsAt, now).replace(/^resets in /, '');
   return text === 'resetting' ? 'resetting now' : `${text} left`;
