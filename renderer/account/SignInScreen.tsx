@@ -18,7 +18,7 @@ const GoogleLetter = createLucideIcon('google-letter', [
 
 /** The card changes its face under the user's hands; the keyboard goes on with its first button. */
 const takeFocus = (button: HTMLButtonElement | null) => button?.focus();
-/** Enter works from the first moment, without a ring around the only button that nobody has looked for yet. */
+/** Enter works from the first moment, without a ring around a button that nobody has looked for yet. */
 const takeFocusQuietly = (button: HTMLButtonElement | null) =>
   button?.focus({ focusVisible: false });
 
@@ -49,19 +49,7 @@ export function SignInScreen() {
         </h1>
       </header>
       <section className="card" aria-label="Sign in">
-        {staysOnComputer ? (
-          <>
-            <p>No account is needed. Your projects and settings stay on this computer.</p>
-            <Button
-              kind="primary"
-              busy={isLoginPending && 'Opening…'}
-              {...signsInWith('computer')}
-              ref={takeFocusQuietly}
-            >
-              Work on this computer
-            </Button>
-          </>
-        ) : isLoginPending ? (
+        {isLoginPending && way !== 'computer' ? (
           <>
             <div role="status" className="sign-in-waiting">
               <p>
@@ -76,11 +64,24 @@ export function SignInScreen() {
           </>
         ) : (
           <>
+            {staysOnComputer && (
+              <>
+                <p>No account is needed. Your projects and settings stay on this computer.</p>
+                <Button
+                  kind="primary"
+                  busy={isLoginPending && 'Opening…'}
+                  {...signsInWith('computer')}
+                  ref={!way || way === 'computer' ? takeFocusQuietly : undefined}
+                >
+                  Work on this computer
+                </Button>
+              </>
+            )}
             <p>Sign in to Brenvik to reach your computers and projects.</p>
-            <Button icon={GoogleLetter} {...signsInWith('google')}>
+            <Button icon={GoogleLetter} disabled={isLoginPending} {...signsInWith('google')}>
               Continue with Google
             </Button>
-            <Button icon="branch" {...signsInWith('github')}>
+            <Button icon="branch" disabled={isLoginPending} {...signsInWith('github')}>
               Continue with GitHub
             </Button>
           </>

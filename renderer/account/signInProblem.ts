@@ -2,7 +2,7 @@ const AGAIN = 'Try again in a moment.';
 
 /** Short texts that a request leaves when it fails, and what they mean to the person who waits. */
 const MEANINGS: readonly (readonly [RegExp, string])[] = [
-  [/^Network timeout$/, `The account service did not answer in time. ${AGAIN}`],
+  [/^Network timeout$/, `$&: the account service did not answer. ${AGAIN}`],
   [
     /^fetch failed$/,
     'Brenvik cannot reach the account service. Check your connection and try again.',
@@ -10,7 +10,7 @@ const MEANINGS: readonly (readonly [RegExp, string])[] = [
   [/^HTTP 429$/, `The account service has too much to do. ${AGAIN}`],
   [/^HTTP \d+$/, `The account service could not sign you in ($&). ${AGAIN}`],
   [/^.*\bJSON\b.*$/s, `The account service sent an answer that Brenvik cannot read. ${AGAIN}`],
-  [/^Login failed$/, `The sign-in did not work. ${AGAIN}`],
+  [/^Login failed$/, `$&. ${AGAIN}`],
 ];
 
 /** A sentence for every way in which a sign-in fails; what is one already stays. */

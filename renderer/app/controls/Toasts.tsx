@@ -32,14 +32,19 @@ export function showToast(toast: Toast): Stop {
   return () => remove(shown);
 }
 
-/** The place of the toasts; a page holds one. */
-export const Toasts = () => (
-  <section className="toasts" aria-label="Notifications">
-    {useStore(toasts).map((toast) => (
-      <ToastView key={toast.id} toast={toast} />
-    ))}
-  </section>
-);
+/** The place of the toasts; a page holds one. Without any it draws nothing: the splash leaves at the first drawing. */
+export function Toasts() {
+  const shown = useStore(toasts);
+  return (
+    shown.length > 0 && (
+      <section className="toasts" aria-label="Notifications">
+        {shown.map((toast) => (
+          <ToastView key={toast.id} toast={toast} />
+        ))}
+      </section>
+    )
+  );
+}
 
 function ToastView({ toast }: { toast: ShownToast }) {
   const [isHeld, setHeld] = useState(false);
