@@ -51,6 +51,8 @@ export function useMobileViewport(enabled: boolean): void {
     }
 
     root.classList.add('m-shell');
+    // Fingers need larger rows and buttons.
+    root.dataset.touch = '';
     window.visualViewport?.addEventListener('resize', measureSoon, options);
     window.visualViewport?.addEventListener('scroll', measureSoon, options);
     window.addEventListener('resize', measureSoon, options);
@@ -86,6 +88,7 @@ export function useMobileViewport(enabled: boolean): void {
       cancelAnimationFrame(frame);
       clearTimeout(timer);
       root.classList.remove('m-shell', 'm-keyboard');
+      delete root.dataset.touch;
       root.style.removeProperty('--m-vh');
       root.style.removeProperty('--m-vtop');
     };

@@ -105,7 +105,6 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   }
   const shownPlace = isAgents ? 'work' : compactPlace;
   useMobileViewport(isCompact);
-  useTouchSizes(isCompact);
 
   const { activeId } = shells;
   const [drawerShell, setDrawerShell] = useState(activeId);
@@ -138,15 +137,11 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
     openFileInEditor(`${workingFolder}/${path}`);
   }
   function newShell() {
-    setDrawerOpen(false);
-    setCompactPlace('work');
-    setSurface('terminal');
+    pickTab('terminal');
     actions.create();
   }
   function showShell(id: string) {
-    setDrawerOpen(false);
-    setCompactPlace('work');
-    setSurface('terminal');
+    pickTab('terminal');
     actions.show(id);
     // A shell that is in front already does not take the focus by itself.
     focusShell();
@@ -166,14 +161,8 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
     setCompactPlace('work');
     setSurface(tab);
   }
-  const currentTab: MobileTab =
-    isAgents || shownPlace === 'files' || shownPlace === 'git'
-      ? isAgents
-        ? 'agents'
-        : (shownPlace as MobileTab)
-      : isTerminal
-        ? 'terminal'
-        : 'chat';
+  const currentView = shownPlace === 'files' || shownPlace === 'git' ? shownPlace : undefined;
+  const currentTab = isAgents ? 'agents' : (currentView ?? (isTerminal ? 'terminal' : 'chat'));
 
   const busyHint = useCloseRequest({
     hasOverlay: overlay !== undefined,
@@ -362,17 +351,6 @@ function useLastUseInside(
     return () => listening.abort();
   }, [area]);
   return () => isInside.current;
-}
-
-/** Fingers need larger rows and buttons, on the whole page. */
-function useTouchSizes(isOn: boolean): void {
-  useEffect(() => {
-    if (!isOn) return;
-    document.documentElement.dataset.touch = '';
-    return () => {
-      delete document.documentElement.dataset.touch;
-    };
-  }, [isOn]);
 }
 
 /**
