@@ -77,6 +77,13 @@ test('an open menu follows the pointer along the bar, and a press beside it ends
   await expect.element(bar).not.toBeInTheDocument();
 });
 
+test('what the mouse chooses in the menu acts on the field that had the focus', async () => {
+  await page.getByRole('button', { name: 'Application menu' }).click();
+  await bar.getByRole('menuitem', { name: 'View' }).hover();
+  await menu('View').getByRole('menuitem', { name: 'Chat' }).click();
+  await expect.poll(() => ran).toEqual(['chat from Message']);
+});
+
 test('a key of the menu runs its command once, and leaves the shell and the text what is theirs', async () => {
   await userEvent.keyboard('{Control>}{Shift>}{ArrowLeft}{/Shift}b{/Control}');
   expect(ran).toEqual(['sidebar']);

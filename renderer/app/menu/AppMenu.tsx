@@ -148,6 +148,8 @@ export function AppMenu() {
         keys="Alt"
         aria-haspopup="menu"
         aria-expanded={!!entrance}
+        // The menu is for the field that has the focus.
+        onMouseDown={(event) => event.preventDefault()}
         onClick={() => enter({})}
       />
       {entrance && (
