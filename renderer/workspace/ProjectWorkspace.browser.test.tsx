@@ -114,8 +114,12 @@ test('a close request ends an idle shell at once, and a busy one when it is repe
   await expect.element(page.getByRole('status')).toHaveTextContent(/^server is running something/);
   expect(callsOf('terminal.kill')).toEqual([]);
 
-  // Requests that come in the same breath are one.
-  const closeAgain = () => raiseEvent('brenvik:close-request') && callsOf('terminal.kill');
+  // The key that the hint names works in the shell as well. Requests that come in the same breath are one.
+  await expect.poll(keyboardIn).toBe('server pane');
+  const closeAgain = async () => {
+    await userEvent.keyboard('{Control>}w{/Control}');
+    return callsOf('terminal.kill');
+  };
   await expect.poll(closeAgain).toEqual([['term-x-2']]);
   expect(rows()).toEqual(['tests']);
 });

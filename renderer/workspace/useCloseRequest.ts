@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { onPageKey } from '../app/pageKeys';
+import { matchesShortcut } from '../app/shortcuts';
 import { raiseEvent, useWindowEvent } from '../app/windowEvents';
 
 /** One press can arrive as a key and as a choice in the menu. */
@@ -28,12 +30,6 @@ export function useCloseRequest(options: CloseRequestOptions): string | undefine
   const lastAt = useRef(Number.NEGATIVE_INFINITY);
   const [asked, setAsked] = useState<ClosableShell>();
 
-  useEffect(() => {
-    if (!asked) return;
-    const timer = setTimeout(() => setAsked(undefined), HINT_MS);
-    return () => clearTimeout(timer);
-  }, [asked]);
-
   function closeShell(): boolean {
     const shell = options.focusedShell();
     if (!shell) return false;
@@ -57,5 +53,20 @@ export function useCloseRequest(options: CloseRequestOptions): string | undefine
   useWindowEvent('brenvik:close-request', (_request, take) => {
     if (closeFocused()) take();
   });
+
+  useEffect(() => {
+    if (!asked) return;
+    const timer = setTimeout(() => setAsked(undefined), HINT_MS);
+    // The hint names a key that a shell with the focus has another use for: not while it is asked for.
+    const stopHearing = onPageKey((event) => {
+      if (!matchesShortcut(event, 'Mod+W') || !closeFocused()) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    });
+    return () => {
+      clearTimeout(timer);
+      stopHearing();
+    };
+  }, [asked]);
   return asked && (asked.title || 'this shell');
 }
