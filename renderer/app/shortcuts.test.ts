@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   formatShortcut,
   keysHere,
+  keysOf,
   matchesShortcut,
   parseShortcut,
   shortcutFromEvent,
@@ -39,6 +40,14 @@ test.each([
 ])('%s reads %s on macOS and %s elsewhere', (text, mac, other) => {
   expect([formatShortcut(text, true), formatShortcut(text, false)]).toEqual([mac, other]);
   expect([keysHere(mac, true), keysHere(mac, false)]).toEqual([mac, other]);
+});
+
+test('a hint names the keys that a shell leaves to the app', () => {
+  const keys = (mac: boolean) => [keysOf('terminal.splitRight', mac), keysOf('view.agents', mac)];
+  expect([keys(true), keys(false)]).toEqual([
+    ['⌘D', '⌘E'],
+    ['Ctrl+Alt+D', 'Ctrl+E'],
+  ]);
 });
 
 test('Control is the main modifier everywhere but on macOS', () => {

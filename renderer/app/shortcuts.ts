@@ -59,6 +59,18 @@ export const isMac = () =>
 export const defaultShortcutFor = (command: string): string | undefined =>
   (DEFAULT_SHORTCUTS as ShortcutMap)[command as CommandId];
 
+/** Control and a letter belong to the shell that has the focus: without a Command key these take one key more. */
+const BESIDE_THE_SHELL: ShortcutMap = {
+  'terminal.splitRight': 'Mod+Alt+D',
+  'terminal.search': 'Mod+Shift+F',
+};
+
+/** The keys of a command as a hint names them. */
+export function keysOf(command: CommandId, mac = isMac()): string | undefined {
+  const shortcut = (!mac && BESIDE_THE_SHELL[command]) || defaultShortcutFor(command);
+  return shortcut && formatShortcut(shortcut, mac);
+}
+
 const upperLetter = (key: string) => (key.length === 1 ? key.toUpperCase() : key);
 
 function readParts(text: string) {

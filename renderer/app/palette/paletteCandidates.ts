@@ -4,7 +4,7 @@ import { isCommandOwned } from '../commandBus';
 import { basename } from '../format';
 import { getMenuContext } from '../menuState';
 import { SETTINGS_SECTIONS } from '../settingsSections';
-import { defaultShortcutFor, formatShortcut } from '../shortcuts';
+import { keysOf } from '../shortcuts';
 import type { PaletteCandidate } from './paletteMatch';
 
 export const PANE_ID_PREFIX = 'pane:';
@@ -19,16 +19,13 @@ export function commandCandidates(): PaletteCandidate[] {
       id !== 'project.commandPalette' &&
       when.every((key) => context[key] === true) &&
       isCommandOwned(id),
-  ).map(({ id, label, palette, shortcutId }) => {
-    const shortcut = shortcutId && defaultShortcutFor(shortcutId);
-    return {
-      id,
-      title: palette?.label ?? label,
-      group: palette?.category ?? 'Command',
-      meta: shortcut && formatShortcut(shortcut),
-      scope: 'command',
-    };
-  });
+  ).map(({ id, label, palette, shortcutId }) => ({
+    id,
+    title: palette?.label ?? label,
+    group: palette?.category ?? 'Command',
+    meta: shortcutId && keysOf(shortcutId),
+    scope: 'command',
+  }));
 }
 
 export const settingsCandidates = (): PaletteCandidate[] =>

@@ -1,10 +1,10 @@
 import { type ComponentProps, memo, type ReactNode } from 'react';
 import { IconButton } from '../../app/controls/IconButton';
+import { keysOf } from '../../app/shortcuts';
 import { setDragGhost } from './dragGhost';
 import { PaneDividerLine, type ResizeHandler, toPercent } from './PaneDividerLine';
 import type { PaneRect } from './paneLayout';
 import type { SplitDrops } from './useSplitDrops';
-import { SPLIT_RIGHT_KEYS } from './useSplitKeys';
 import type { SplitView } from './useSplitView';
 import './SplitPanes.css';
 
@@ -152,7 +152,7 @@ const PaneTools = memo(function PaneTools(props: PaneToolsProps) {
         icon="split-right"
         label={`Split ${title} to the right`}
         tip="Split right"
-        keys={SPLIT_RIGHT_KEYS}
+        keys={keysOf('terminal.splitRight')}
         onClick={() => onSplit(id, 'right')}
       />
       <IconButton

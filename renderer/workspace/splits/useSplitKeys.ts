@@ -10,9 +10,6 @@ const ARROW_DIRECTIONS: Readonly<Record<string, PaneDirection>> = {
   ArrowDown: 'down',
 };
 
-/** Without a Command key, Control and D end the shell that has the focus: there it takes Alt as well. */
-export const SPLIT_RIGHT_KEYS = isMac() ? '⌘D' : '⌥⌘D';
-
 interface SplitKeysOptions {
   readonly view: SplitView;
   readonly visible: boolean;
