@@ -145,6 +145,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
           <IconButton
             icon="close"
             label={`End ${title}`}
+            tip="End this shell"
             small
             onClick={() => end(id)}
             onDoubleClick={(event) => event.stopPropagation()}
