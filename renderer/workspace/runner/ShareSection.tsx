@@ -8,6 +8,8 @@ import { PREVIEW_DOMAIN } from './shareStore';
 import { useSharePreview } from './useSharePreview';
 
 const CHECK_MARK_MS = 1200;
+/** Goes when the tunnel comes. */
+const NO_TUNNEL = 'Remote access is not part of this version yet.';
 
 interface ShareSectionProps {
   projectPath: string;
@@ -58,6 +60,7 @@ export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
             <Button
               small
               icon="globe"
+              unavailable={NO_TUNNEL}
               busy={busy && 'Publishing…'}
               onClick={() => share.publish(port, 'private')}
             >
@@ -70,7 +73,8 @@ export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
             )}
           </div>
           <p className="faint">
-            Starts private — only you can open it. Flip to public after to share the link.
+            {NO_TUNNEL ||
+              'Starts private — only you can open it. Flip to public after to share the link.'}
           </p>
         </>
       )}
