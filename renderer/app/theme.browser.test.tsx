@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { Toasts } from './controls/Toasts';
+import { publishSettings } from './settings';
 import { installFakeBridge } from './testing/fakeBridge';
 import { applyCachedTheme, ThemeProvider, useTheme } from './theme';
 
@@ -24,10 +25,8 @@ function Choice() {
 beforeEach(() => localStorage.clear());
 
 test('a chosen look is shown, kept for the next window and told to the others; one that cannot be saved goes back', async () => {
-  const fake = installFakeBridge({
-    'settings.getSettings': { appearanceMode: 'dark', colorTheme: 'moss' },
-    'settings.updateTheme': { success: true },
-  });
+  const fake = installFakeBridge({ 'settings.updateTheme': { success: true } });
+  publishSettings({ appearanceMode: 'dark', colorTheme: 'moss' });
   const screen = await render(
     <ThemeProvider>
       <Choice />

@@ -1,4 +1,4 @@
-import type { AppearanceMode, Settings } from '@brenvik/shared-types';
+import type { AppearanceMode } from '@brenvik/shared-types';
 import { done } from '@brenvik/shared-types/result';
 import {
   createContext,
@@ -14,6 +14,7 @@ import { ask } from './ask';
 import { bridge } from './bridge';
 import { showToast } from './controls/Toasts';
 import { type Appearance, applyTheme, COLOR_THEMES, type ColorTheme } from './look/theme';
+import { useSettings } from './settings';
 import { readStorage, writeStorage } from './storage';
 import { isWebMode } from './webMode';
 
@@ -105,26 +106,17 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => applyTheme(resolved, colorTheme), [resolved, colorTheme]);
 
+  // Whoever has chosen it, here or in another window. Other settings that change meanwhile say nothing of it.
+  const { appearanceMode: savedMode, colorTheme: savedColors } = useSettings().settings ?? {};
   useEffect(() => {
-    const visit = new AbortController();
-    function adopt(settings: Settings | undefined) {
-      if (visit.signal.aborted || !settings) return;
-      const { appearanceMode, colorTheme: named } = settings;
-      saved.current = {
-        mode: isMode(appearanceMode) ? appearanceMode : saved.current.mode,
-        colorTheme: isColorTheme(named) ? named : saved.current.colorTheme,
-      };
-      setLook(saved.current);
-      storeLook(saved.current);
-    }
-    const stop = bridge.settings?.onChanged?.(adopt);
-    // Without an answer the stored choice stays.
-    bridge.settings?.getSettings?.().then(adopt, () => undefined);
-    return () => {
-      visit.abort();
-      stop?.();
+    const last = saved.current;
+    saved.current = {
+      mode: isMode(savedMode) ? savedMode : last.mode,
+      colorTheme: isColorTheme(savedColors) ? savedColors : last.colorTheme,
     };
-  }, []);
+    setLook(saved.current);
+    storeLook(saved.current);
+  }, [savedMode, savedColors]);
 
   const choice = useMemo<ThemeChoice>(() => {
     /** This page shows it at once; the others hear of it when it is saved. */
