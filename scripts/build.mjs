@@ -23,18 +23,22 @@ const TARGETS = {
   service: { sources: ['packages'], build: buildService },
 };
 
+const NOW = '--now';
+
 /** Builds what has changed since the last time, in a process that takes the tools away with it. */
 export async function build() {
-  const { stale } = staleTargets();
-  if (stale.length === 0) return;
-  console.error(`Building ${stale.join(', ')} …`);
-  const said = await mustRun('Building', process.execPath, [fileURLToPath(import.meta.url)]);
-  process.stderr.write(said);
+  if (staleTargets().stale.length === 0) return;
+  await alone('build', async () => {
+    const { stale } = staleTargets();
+    if (stale.length === 0) return;
+    console.error(`Building ${stale.join(', ')} …`);
+    const script = fileURLToPath(import.meta.url);
+    process.stderr.write(await mustRun('Building', process.execPath, [script, NOW]));
+  });
 }
 
 async function buildStale() {
   const { stale, built, states } = staleTargets();
-  if (stale.length === 0) return;
   // A build that ends half-way leaves nothing that counts as built.
   const others = Object.entries(built).filter(([name]) => !stale.includes(name));
   mkdirSync(join(root, 'dist'), { recursive: true });
@@ -141,4 +145,9 @@ async function buildService() {
   await service();
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await alone('build', buildStale);
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await (process.argv[2] === NOW ? buildStale() : build()).catch((error) => {
+    console.error(error.message);
+    process.exitCode = 1;
+  });
+}

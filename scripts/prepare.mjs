@@ -61,7 +61,9 @@ async function installPrograms(needed, useful) {
 
   const required = packagesOf(missingFrom(needed)).join(', ');
   if (required) throw new Error(`Install these first, then start again: ${required}.`);
-  const missing = packagesOf(missingFrom(useful)).join(', ');
+  // The app itself tells what it does without a Chromium.
+  const { chromium, ...quiet } = useful;
+  const missing = packagesOf(missingFrom(quiet)).join(', ');
   if (missing) console.error(`Brenvik works best with these installed: ${missing}.`);
 }
 

@@ -49,6 +49,13 @@ export function runApp(env = {}) {
   // Ctrl+C reaches the app by itself, and a second signal would tell it not to end in order.
   process.on('SIGINT', () => {});
   for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal));
+  // When npm is told to end, it ends its own shell and passes nothing on.
+  const parent = process.ppid;
+  const watch = setInterval(() => {
+    if (!process.env.npm_lifecycle_event || process.ppid === parent) return;
+    clearInterval(watch);
+    app.kill('SIGTERM');
+  }, 500);
   app.on('close', (code) => process.exit(code ?? 1));
 }
 
