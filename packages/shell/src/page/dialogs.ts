@@ -22,17 +22,20 @@ export interface PageDialogs {
 
 /** Dialogs drawn over the app, for computers whose desktop has none to offer. */
 export function pageDialogs(): PageDialogs {
-  const style = `dialog.shell{border:1px solid #8885;border-radius:12px;padding:20px;width:min(560px,90vw);
-box-sizing:border-box;font:14px/1.5 system-ui;color-scheme:light dark;background:Canvas;color:CanvasText}
-dialog.shell::backdrop{background:#0006}
-dialog.shell h2{font-size:16px;margin:0 0 12px}dialog.shell p{margin:0 0 12px;white-space:pre-line}
-dialog.shell input{width:100%;box-sizing:border-box;font:inherit;padding:6px 8px;margin-bottom:8px}
-dialog.shell ul{list-style:none;margin:0 0 12px;padding:0;height:300px;overflow:auto;border:1px solid #8885}
-dialog.shell li button{all:unset;display:block;box-sizing:border-box;width:100%;padding:3px 10px;cursor:default}
-dialog.shell li button:hover,dialog.shell li button:focus-visible{background:#8883}
-dialog.shell li button[aria-pressed=true]{background:Highlight;color:HighlightText}
+  const style = `dialog.shell{--ground:Canvas;--ink:CanvasText;--line:color-mix(in srgb,var(--ink) 18%,var(--ground));
+--tint:color-mix(in srgb,var(--ink) 10%,var(--ground));border:1px solid var(--line);border-radius:10px;padding:16px;
+width:min(560px,90vw);box-sizing:border-box;font:13px/20px system-ui;background:var(--ground);color:var(--ink)}
+dialog.shell::backdrop{background:#0006}dialog.shell :focus-visible{outline:2px solid var(--ink);outline-offset:-1px}
+dialog.shell h2{font-size:15px;font-weight:600;margin:0 0 12px}dialog.shell p{margin:0 0 12px;white-space:pre-line}
+dialog.shell :is(input,button){font:inherit;color:inherit;border:0;border-radius:6px;background:var(--tint)}
+dialog.shell input{width:100%;box-sizing:border-box;padding:6px 10px;margin-bottom:8px}
+dialog.shell ul{list-style:none;margin:0 0 12px;padding:4px;height:300px;overflow:auto;border:1px solid var(--line);
+border-radius:6px}
+dialog.shell li button{display:block;width:100%;padding:3px 8px;text-align:start;background:none}
+dialog.shell li button:hover{background:var(--tint)}
 dialog.shell footer{display:flex;justify-content:flex-end;gap:8px}
-dialog.shell footer button{font:inherit;padding:5px 14px}`;
+dialog.shell footer button{padding:4px 12px;font-weight:500}
+dialog.shell :is(li button[aria-pressed=true],footer button:last-child){background:var(--ink);color:var(--ground)}`;
 
   const make = <K extends keyof HTMLElementTagNameMap>(
     tag: K,
@@ -51,6 +54,13 @@ dialog.shell footer button{font:inherit;padding:5px 14px}`;
       // Whatever lies behind a dialog loses the focus, also inside the page's frame.
       const page = document.querySelector('iframe')?.contentDocument;
       const focused = page?.activeElement as HTMLElement | null | undefined;
+      if (page) {
+        // The page alone knows the colours that the user has chosen for it.
+        const { backgroundColor, color, colorScheme, fontFamily } = getComputedStyle(page.body);
+        Object.assign(dialog.style, { colorScheme, fontFamily });
+        dialog.style.setProperty('--ground', backgroundColor);
+        dialog.style.setProperty('--ink', color);
+      }
       const finish = (value: T | null) => {
         dialog.remove();
         focused?.focus();
@@ -85,7 +95,12 @@ dialog.shell footer button{font:inherit;padding:5px 14px}`;
       show<Choice>((choose) => {
         const picked = new Set<string>();
         const path = make('input', { value: folder, ariaLabel: 'Folder' });
-        const saved = make('input', { value: name, ariaLabel: 'Name' });
+        const saved = make('input', {
+          value: name,
+          ariaLabel: 'Name',
+          autofocus: kind === 'save',
+          onfocus: () => saved.select(),
+        });
         const confirm = () => {
           if (path.value !== folder) choose({ go: path.value });
           else if (kind === 'openFolder') choose({ names: ['.'] });
