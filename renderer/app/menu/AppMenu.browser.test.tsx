@@ -17,6 +17,7 @@ function Page() {
     'view.chat': () => ran.push(`chat from ${document.activeElement?.getAttribute('aria-label')}`),
     'project.commandPalette': () => ran.push('palette'),
     'sidebar.toggle': () => ran.push('sidebar'),
+    'app.settings': () => ran.push('settings'),
   });
   return (
     <>
@@ -88,7 +89,7 @@ test('a key of the menu runs its command once, and leaves the shell and the text
   await userEvent.keyboard('{Control>}{Shift>}{ArrowLeft}{/Shift}b{/Control}');
   expect(ran).toEqual(['sidebar']);
   await page.getByLabelText('Shell').click();
-  await userEvent.keyboard('{Control>}b{/Control}{F10}{Control>}{Shift>}p{/Shift}{/Control}');
-  expect(ran).toEqual(['sidebar', 'palette']);
+  await userEvent.keyboard('{Control>}b,{/Control}{F10}{Control>}{Shift>}p{/Shift}{/Control}');
+  expect(ran).toEqual(['sidebar', 'settings', 'palette']);
   await expect.element(bar).not.toBeInTheDocument();
 });
