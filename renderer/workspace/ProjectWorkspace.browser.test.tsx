@@ -10,6 +10,7 @@ import { AuthProvider } from '../account/AuthProvider';
 import { dispatchAppCommand } from '../app/commandBus';
 import { installFakeBridge } from '../app/testing/fakeBridge';
 import { ThemeProvider } from '../app/theme';
+import { ProjectStrip } from '../app/topbar/ProjectStrip';
 import { TopBar } from '../app/topbar/TopBar';
 import { raiseEvent } from '../app/windowEvents';
 import { ProjectWorkspace } from './ProjectWorkspace';
@@ -20,18 +21,23 @@ const nothing = () => {};
 function Window() {
   const [activePath, setActivePath] = useState('/code/garden');
   const [assistantOpen, setAssistantOpen] = useState(false);
+  const projects = {
+    tabs: PROJECTS.map((path) => ({ path, name: path.slice(6) })),
+    activePath,
+    onSelectTab: setActivePath,
+    onCloseTab: nothing,
+    onOpenLauncher: nothing,
+  };
   return (
     <ThemeProvider>
       <div className="app" style={{ height: '100vh' }}>
-        <TopBar />
+        <TopBar>
+          <ProjectStrip {...projects} onReorderTabs={nothing} />
+        </TopBar>
         <div className="app-body">
           <div className="app-screen">
             <ProjectWorkspace
-              tabs={PROJECTS.map((path) => ({ path, name: path.slice(6) }))}
-              {...{ activePath, assistantOpen }}
-              onSelectTab={setActivePath}
-              onCloseTab={nothing}
-              onOpenLauncher={nothing}
+              {...{ ...projects, assistantOpen }}
               onToggleAssistant={() => setAssistantOpen(!assistantOpen)}
             />
           </div>
@@ -124,6 +130,22 @@ test('a close request ends an idle shell at once, and a busy one when it is repe
   expect(rows()).toEqual(['tests']);
 });
 
+test('a shell that asks lights its own project, whichever is in front', async () => {
+  store('/code/garden', ['deploy']);
+  const { emit } = await openWorkspace();
+  emit('terminal.onWaiting', { id: 'term-x-1', waiting: true, question: 'Deploy now?' });
+  dispatchAppCommand('view.chat');
+  const terminals = page.getByRole('button', { name: 'Terminal 1 shell waiting for you' });
+  await expect.element(terminals).toBeVisible();
+
+  await page.getByRole('tab', { name: 'harbour' }).click();
+  dispatchAppCommand('view.chat');
+  await expect
+    .element(page.getByRole('tab', { name: 'garden A shell waits for you' }))
+    .toBeVisible();
+  await expect.element(terminals).not.toBeInTheDocument();
+});
+
 test('a shell of the side panel goes on while another project is in front, and ends with its tab', async () => {
   const { callsOf } = await openWorkspace();
   dispatchAppCommand('panel.terminal');
@@ -193,7 +215,7 @@ test('on a phone one place is shown at a time, and the keys under the terminal r
   await expect
     .element(page.getByRole('toolbar', { name: 'Terminal keys' }))
     .not.toBeInTheDocument();
-  await page.getByRole('button', { name: 'garden' }).click();
+  await page.getByRole('button', { name: 'garden', exact: true }).click();
   await page
     .getByRole('dialog', { name: 'Projects' })
     .getByRole('button', { name: /^harbour/ })

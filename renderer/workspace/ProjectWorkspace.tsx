@@ -1,5 +1,5 @@
 import type { OpenProjectTab } from '@brenvik/shared-types';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { setAppMode } from '../app/appMode';
 import { useCommandHandlers } from '../app/commandBus';
 import { useCompactLayout } from '../app/compactLayout';
@@ -7,6 +7,7 @@ import { Empty } from '../app/controls/Empty';
 import { useMenuContext } from '../app/menuState';
 import { HqScreen, hasPlace, place } from '../app/places';
 import { useSettings } from '../app/settings';
+import { askingProjects } from '../app/topbar/askingProjects';
 import { useMobileViewport } from '../app/useMobileViewport';
 import { useStoredFlag } from '../app/useStoredFlag';
 import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
@@ -21,8 +22,9 @@ import { useFollowShells, useShellActions } from './shells/useShellSurface';
 import { NO_CHATS, WorkspaceSidebar } from './sidebar/WorkspaceSidebar';
 import { SidePanel } from './sidePanel/SidePanel';
 import { useSurface } from './surfaces';
+import type { TerminalSession } from './terminal/shellList';
 import { useTerminalSessions } from './terminal/useTerminalSessions';
-import { useWaitingTerminals } from './terminal/useWaitingTerminals';
+import { divideQuestions, useWaitingTerminals } from './terminal/useWaitingTerminals';
 import { useCloseRequest } from './useCloseRequest';
 import { useDictationKey } from './useDictationKey';
 import { gitCommands, useIsRepo } from './useGitCommands';
@@ -81,7 +83,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
 
   const shells = useTerminalSessions(activePath, isTerminal);
   const actions = useShellActions(activePath, shells);
-  const questions = useWaitingTerminals();
+  const questions = useQuestionsHere(activePath, tabs, shells.sessions);
   const laidOut = useLaidOutShells(activePath);
   const finishedUnseen = useFinishedUnseen(shells.activeIds, isTerminal ? laidOut : []);
   useFollowShells(actions, shells, isTerminal);
@@ -330,6 +332,23 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
       )}
     </div>
   );
+}
+
+/** What the shells of the project ask. Those of the other open projects light the lamps of their tabs. */
+function useQuestionsHere(
+  activePath: string,
+  tabs: readonly OpenProjectTab[],
+  sessions: readonly TerminalSession[],
+) {
+  const questions = useWaitingTerminals();
+  const { here, elsewhere } = useMemo(() => {
+    const others = tabs.map(({ path }) => path).filter((path) => path !== activePath);
+    const ownIds = sessions.map(({ id }) => id);
+    return divideQuestions(questions, ownIds, others);
+  }, [questions, activePath, tabs, sessions]);
+  const asking = JSON.stringify(elsewhere);
+  useEffect(() => askingProjects.set(JSON.parse(asking)), [asking]);
+  return here;
 }
 
 /** Whether the last press or focus of the person was inside, since it came to the screen. */

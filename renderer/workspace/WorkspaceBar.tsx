@@ -1,9 +1,12 @@
 import { AppModeSwitch } from '../app/AppModeSwitch';
 import { dispatchAppCommand } from '../app/commandBus';
 import { Button } from '../app/controls/Button';
+import { Lamp } from '../app/controls/Dot';
 import { Icon } from '../app/controls/Icon';
 import { IconButton } from '../app/controls/IconButton';
 import { place } from '../app/places';
+import { useStore } from '../app/store';
+import { askingProjects } from '../app/topbar/askingProjects';
 import { TopBarEnd, TopBarStart } from '../app/topbar/slots';
 import { NO_CHATS } from './sidebar/WorkspaceSidebar';
 import { surfaceHasNoSearch, type WorkspaceSurface } from './surfaces';
@@ -31,6 +34,7 @@ interface WorkspaceBarProps {
 /** What the workspace puts into the window's top bar, before and after the projects. */
 export function WorkspaceBar(props: WorkspaceBarProps) {
   const { surface, isCompact, isSidebarOpen, isPanelShown, assistantOpen, projectPath } = props;
+  const isAskedElsewhere = useStore(askingProjects).length > 0;
   const search = !surfaceHasNoSearch(surface) && (
     <IconButton
       icon="search"
@@ -68,6 +72,7 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
               onClick={props.onOpenProjects}
             >
               <span className="cut">{props.projectName || 'Projects'}</span>
+              {isAskedElsewhere && <Lamp label="A shell of another project waits for you" />}
               <Icon name="down" />
             </Button>
           )}

@@ -1,8 +1,11 @@
 import type { OpenProjectTab } from '@brenvik/shared-types';
 import { bridge } from '../bridge';
 import { ContextMenu } from '../controls/ContextMenu';
+import { Lamp } from '../controls/Dot';
 import { IconButton } from '../controls/IconButton';
 import { Tabs } from '../controls/Tabs';
+import { useStore } from '../store';
+import { askingProjects } from './askingProjects';
 import { useDragReorder } from './useDragReorder';
 
 interface ProjectStripProps {
@@ -24,6 +27,7 @@ export function ProjectStrip({
   onOpenLauncher,
 }: ProjectStripProps) {
   const paths = tabs.map(({ path }) => path);
+  const asking = useStore(askingProjects);
 
   async function detach(path: string) {
     // The project leaves this window only when another one has it.
@@ -73,6 +77,7 @@ export function ProjectStrip({
               id: path,
               title: tabs.find((tab) => tab.path === path)?.name ?? '',
               tip: path,
+              end: asking.includes(path) && <Lamp label="A shell waits for you" />,
               box: {
                 ...itemProps(path),
                 ...{ 'data-path': path, 'data-dragged': path === dragId || undefined },

@@ -2,8 +2,11 @@ import { Dialog } from '@base-ui/react/dialog';
 import type { OpenProjectTab } from '@brenvik/shared-types';
 import { setAppMode } from '../../app/appMode';
 import { Button } from '../../app/controls/Button';
+import { Lamp } from '../../app/controls/Dot';
 import { IconButton } from '../../app/controls/IconButton';
 import { Row } from '../../app/controls/Row';
+import { useStore } from '../../app/store';
+import { askingProjects } from '../../app/topbar/askingProjects';
 import './MobileProjectSheet.css';
 
 interface MobileProjectSheetProps {
@@ -24,6 +27,7 @@ export function MobileProjectSheet({
   onOpenAnother,
   onDismiss,
 }: MobileProjectSheetProps) {
+  const asking = useStore(askingProjects);
   return (
     <Dialog.Root open onOpenChange={(isOpen) => !isOpen && onDismiss()}>
       <Dialog.Portal>
@@ -36,6 +40,7 @@ export function MobileProjectSheet({
                 <Row
                   title={name}
                   second={path}
+                  end={asking.includes(path) && <Lamp label="A shell waits for you" />}
                   current={path === activePath}
                   onClick={() => {
                     setAppMode('editor');

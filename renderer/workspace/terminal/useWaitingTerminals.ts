@@ -1,6 +1,7 @@
 import type { TerminalWaiting } from '@brenvik/shared-types';
 import { useEffect, useState } from 'react';
 import { bridge } from '../../app/bridge';
+import { loadTerminalSessions } from './shellList';
 
 type Questions = ReadonlyMap<string, string>;
 
@@ -26,4 +27,20 @@ export function useWaitingTerminals(): Questions {
     [],
   );
   return questions;
+}
+
+/** What is asked in the project in front, and which of the others have shells that ask as well. */
+export function divideQuestions(
+  questions: Questions,
+  ownIds: readonly string[],
+  otherPaths: readonly string[],
+): { here: Questions; elsewhere: readonly string[] } {
+  const here = new Map(questions);
+  const elsewhere = otherPaths.filter((path) => {
+    const asking = loadTerminalSessions(path).sessions.filter(({ id }) => questions.has(id));
+    // A project within another one shares its shells.
+    for (const { id } of asking) if (!ownIds.includes(id)) here.delete(id);
+    return asking.length > 0;
+  });
+  return { here, elsewhere };
 }
