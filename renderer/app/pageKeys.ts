@@ -1,4 +1,5 @@
 import type { Stop } from '@brenvik/shared-types/stop';
+import { useEffect, useEffectEvent } from 'react';
 
 export const isInTerminal = (target: EventTarget | null) =>
   target instanceof Element && target.closest('.xterm') !== null;
@@ -19,3 +20,22 @@ export function onPageKey(hear: (event: KeyboardEvent) => void): Stop {
     );
   return () => listening.abort();
 }
+
+/** Each key that comes up to the window while the component is on screen; with `first`, before anybody else has it. */
+export function useWindowKeys(
+  hear: (event: KeyboardEvent) => void,
+  { first = false, enabled = true } = {},
+): void {
+  const latest = useEffectEvent(hear);
+  useEffect(() => {
+    if (!enabled) return;
+    const listen = (event: KeyboardEvent) => latest(event);
+    window.addEventListener('keydown', listen, first);
+    return () => window.removeEventListener('keydown', listen, first);
+  }, [first, enabled]);
+}
+
+/** What lies above a screen, and wants its keys for itself: Escape closes it before the screen. */
+export const isInLayer = (target: EventTarget | null) =>
+  target instanceof Element &&
+  target.closest('[role="menu"], [role="menubar"], [role="dialog"], [role="alertdialog"]') !== null;

@@ -1,5 +1,6 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Button } from '../app/controls/Button';
+import { isInLayer, useWindowKeys } from '../app/pageKeys';
 import { SETTINGS_SECTIONS } from '../app/settingsSections';
 import { useProviders } from '../app/useProviders';
 import { PANES } from './panes';
@@ -11,9 +12,6 @@ interface SettingsWindowProps {
   initialPane?: string;
   onClose: () => void;
 }
-
-const isInLayer = (target: EventTarget | null) =>
-  target instanceof Element && !!target.closest('[role="menu"], [role="menubar"], [role="dialog"]');
 
 /** Covers the workspace, which goes on behind it. */
 export function SettingsWindow({ initialPane, onClose }: SettingsWindowProps) {
@@ -39,15 +37,9 @@ export function SettingsWindow({ initialPane, onClose }: SettingsWindowProps) {
     for (const stop of ['nav [aria-current]', '.settings-all'])
       frame.current?.querySelector<HTMLElement>(stop)?.focus();
   }, [isChoosing]);
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
-    // What lies above the settings closes first.
-    if (!isInLayer(event.target)) onClose();
+  useWindowKeys(({ key, defaultPrevented, isComposing, target }) => {
+    if (key === 'Escape' && !defaultPrevented && !isComposing && !isInLayer(target)) onClose();
   });
-  useEffect(() => {
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, []);
 
   const pane = SETTINGS_SECTIONS.flatMap(({ items }) => [...items]).find(
     ({ id }) => id === current,

@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Splitter } from '../app/controls/Splitter';
+import { useWindowKeys } from '../app/pageKeys';
 import { writeStorage } from '../app/storage';
 import {
   ASSISTANT_WIDTH,
@@ -48,15 +49,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
   const isCompact = compactPlace !== undefined;
 
   const isDrawerOpen = isCompact && isSidebarOpen;
-  const closeDrawer = useEffectEvent(props.onCloseDrawer);
-  useEffect(() => {
-    if (!isDrawerOpen) return;
-    const press = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') closeDrawer();
-    };
-    window.addEventListener('keydown', press);
-    return () => window.removeEventListener('keydown', press);
-  }, [isDrawerOpen]);
+  useWindowKeys(({ key }) => key === 'Escape' && props.onCloseDrawer(), { enabled: isDrawerOpen });
 
   const railWidth = isSidebarOpen ? sidebarWidth + 1 : 0;
   // Where there is no room for all of it, the assistant lies over its neighbour.

@@ -1,6 +1,6 @@
 import type { SavedProject } from '@brenvik/shared-types';
 import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useAuthContext } from '../../account/AuthProvider';
 import { bridge } from '../../app/bridge';
 import { Button } from '../../app/controls/Button';
@@ -9,6 +9,7 @@ import { Failure } from '../../app/controls/Failure';
 import { Keys } from '../../app/controls/Keys';
 import { SearchField } from '../../app/controls/SearchField';
 import { counted } from '../../app/format';
+import { isInLayer, useWindowKeys } from '../../app/pageKeys';
 import { place } from '../../app/places';
 import { formatShortcut } from '../../app/shortcuts';
 import { TopBarEnd } from '../../app/topbar/slots';
@@ -40,10 +41,9 @@ const CHOOSING = 'A folder is being chosen.';
 
 /** Keys that a menu, a dialog or a button wants for itself are not the launcher's. */
 function isTakenElsewhere(event: KeyboardEvent): boolean {
-  const target = event.target instanceof Element ? event.target : null;
-  if (event.defaultPrevented || event.isComposing) return true;
-  if (target?.closest('[role="menu"], [role="dialog"], [role="alertdialog"]')) return true;
-  return event.key === 'Enter' && !!target?.closest('button, a');
+  const { key, target } = event;
+  if (event.defaultPrevented || event.isComposing || isInLayer(target)) return true;
+  return key === 'Enter' && target instanceof Element && target.closest('button, a') !== null;
 }
 
 export function ProjectLauncher({
@@ -114,7 +114,7 @@ export function ProjectLauncher({
     bridge.app?.getHomeDir?.().then(setHomeDir, () => undefined);
   }, []);
 
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useWindowKeys((event) => {
     if (isCloneOpen || isTakenElsewhere(event)) return;
     const { key, target } = event;
     const isMod = event.metaKey || event.ctrlKey;
@@ -134,10 +134,6 @@ export function ProjectLauncher({
     else return;
     event.preventDefault();
   });
-  useEffect(() => {
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, []);
 
   if (isLoading) return <main className="launcher" aria-busy />;
 

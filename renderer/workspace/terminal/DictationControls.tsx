@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { IconButton } from '../../app/controls/IconButton';
 import { Spinner } from '../../app/controls/Spinner';
+import { useWindowKeys } from '../../app/pageKeys';
 import { dictationModeOf, dictationShortcutOf, useSettings } from '../../app/settings';
 import { formatShortcut } from '../../app/shortcuts';
 import type { Dictation } from './useDictation';
@@ -36,17 +37,13 @@ export function DictationControls({ dictation }: { dictation: Dictation }) {
   const note = useNote(dictation);
   const isListening = phase === 'listening';
 
-  useEffect(() => {
-    if (!isListening) return;
-    function giveUp(event: KeyboardEvent) {
-      if (event.key !== 'Escape') return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      cancel();
-    }
-    window.addEventListener('keydown', giveUp, true);
-    return () => window.removeEventListener('keydown', giveUp, true);
-  }, [isListening, cancel]);
+  function giveUp(event: KeyboardEvent) {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    cancel();
+  }
+  useWindowKeys(giveUp, { first: true, enabled: isListening });
 
   const again = `Listening — press again${keys ? ` or ${keys}` : ''} to type`;
   const listening = isHold ? 'Listening — release to type' : again;
