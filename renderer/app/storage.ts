@@ -16,6 +16,12 @@ export function readStoredJson(key: string): unknown {
   }
 }
 
+/** A size; what is none reads as the other. */
+export function readStoredNumber(key: string, otherwise: number): number {
+  const stored = Number(readStorage(key));
+  return Number.isFinite(stored) && stored > 0 ? stored : otherwise;
+}
+
 /** No text: the key goes. */
 export function writeStorage(key: string, text: string | undefined): void {
   try {

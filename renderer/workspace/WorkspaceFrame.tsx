@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Splitter } from '../app/controls/Splitter';
 import { useWindowKeys } from '../app/pageKeys';
-import { writeStorage } from '../app/storage';
+import { readStoredNumber, writeStorage } from '../app/storage';
 import {
   ASSISTANT_WIDTH,
   clampSidebarWidth,
@@ -12,7 +12,6 @@ import {
   MAX_SIDEBAR_WIDTH,
   MIN_PANEL_WIDTH,
   MIN_SIDEBAR_WIDTH,
-  readStoredNumber,
 } from './frameSizes';
 import './WorkspaceFrame.css';
 

@@ -1,5 +1,3 @@
-import { readStorage } from '../app/storage';
-
 export const DEFAULT_SIDEBAR_WIDTH = 264;
 export const MIN_SIDEBAR_WIDTH = 200;
 export const MAX_SIDEBAR_WIDTH = 420;
@@ -18,9 +16,4 @@ export const clampSidebarWidth = (width: number) =>
 export function clampSidePanelWidth(width: number, windowWidth: number, railWidth: number): number {
   const room = Math.max(MIN_PANEL_WIDTH, windowWidth - railWidth - MIN_MAIN_WIDTH);
   return Math.round(Math.min(Math.max(width, MIN_PANEL_WIDTH), room));
-}
-
-export function readStoredNumber(key: string, otherwise: number): number {
-  const stored = Number(readStorage(key));
-  return Number.isFinite(stored) && stored > 0 ? stored : otherwise;
 }

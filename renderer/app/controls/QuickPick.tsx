@@ -1,5 +1,5 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
-import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { openPicker } from './activePicker';
 import { wrapIndex } from './arrows';
 import { Icon } from './Icon';
@@ -52,9 +52,8 @@ export function QuickPick({
     return false;
   }
 
-  const latestClose = useRef(onClose);
-  latestClose.current = onClose;
-  useEffect(() => openPicker(() => latestClose.current()), []);
+  const closeForNext = useEffectEvent(onClose);
+  useEffect(() => openPicker(() => closeForNext()), []);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another query also shows its first row again
   useEffect(() => {

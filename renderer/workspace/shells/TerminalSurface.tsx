@@ -1,4 +1,4 @@
-import { type DragEvent, memo, useCallback, useEffectEvent, useMemo, useState } from 'react';
+import { type DragEvent, memo, useCallback, useMemo, useState } from 'react';
 import { useCommandHandlers } from '../../app/commandBus';
 import { Button } from '../../app/controls/Button';
 import { Empty } from '../../app/controls/Empty';
@@ -76,11 +76,6 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
       : {},
   );
 
-  const onOpen = useEffectEvent(props.onOpen);
-  const open = useCallback((id: string, isRunning: boolean) => onOpen(id, isRunning), []);
-  const onExit = useEffectEvent(props.onExit);
-  const exit = useCallback((id: string) => onExit(id), []);
-
   /** Another terminal on a header: the shell there gets to read what it shows. */
   function headerDrags({ id }: ShellItem) {
     const isPaneDrag = ({ dataTransfer: { types } }: DragEvent) =>
@@ -153,8 +148,8 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
           cwd={folder}
           active={visible && placed}
           focused={active}
-          onOpen={open}
-          onExit={exit}
+          onOpen={props.onOpen}
+          onExit={props.onExit}
         />
       )}
     >

@@ -1,4 +1,4 @@
-import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { type DragEvent, useEffect, useState } from 'react';
 import { bridge } from '../../app/bridge';
 import { useCommandHandlers } from '../../app/commandBus';
 import { Confirm } from '../../app/controls/Confirm';
@@ -9,20 +9,10 @@ import { Menu } from '../../app/controls/Menu';
 import { Splitter } from '../../app/controls/Splitter';
 import { Tabs } from '../../app/controls/Tabs';
 import { useMenuContext } from '../../app/menuState';
-import { readStorage, writeStorage } from '../../app/storage';
 import { carryTerminal } from '../../app/terminalRefs';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
-import { useStoredFlag } from '../../app/useStoredFlag';
 import { raiseEvent, useWindowEvent } from '../../app/windowEvents';
 import { PaneBoundary } from '../PaneBoundary';
-import {
-  clampFilesColumnWidth,
-  FILES_COLUMN_DEFAULT_WIDTH,
-  FILES_COLUMN_MAX_WIDTH,
-  FILES_COLUMN_MIN_WIDTH,
-  filesColumnWidth,
-  storedFilesColumnWidth,
-} from './filesColumn';
 import { CommitBox, FileTree, PanelPage, type ReviewFocus, type SearchHit } from './panelPages';
 import {
   BROWSER_TAB,
@@ -43,10 +33,13 @@ import {
   savePanelTabs,
   subagentTab,
 } from './panelTabs';
+import {
+  FILES_COLUMN_DEFAULT_WIDTH,
+  FILES_COLUMN_MAX_WIDTH,
+  FILES_COLUMN_MIN_WIDTH,
+  useFilesColumn,
+} from './useFilesColumn';
 import './SidePanel.css';
-
-const FILES_KEY = 'brenvik-panel-files';
-const FILES_WIDTH_KEY = 'brenvik-panel-files-width';
 
 interface SidePanelProps {
   /** Another folder gets another panel: its tabs are read once. */
@@ -289,32 +282,3 @@ const terminalDrag = ({ id, label }: { id: string; label: string }) => ({
     dataTransfer.effectAllowed = 'copy';
   },
 });
-
-/** The tree at the right edge: whether it is there, and how wide it may be. */
-function useFilesColumn() {
-  const body = useRef<HTMLDivElement>(null);
-  const [bodyWidth, setBodyWidth] = useState<number>();
-  const [isShown, setShown] = useStoredFlag(FILES_KEY);
-  const [wanted, setWanted] = useState(() => storedFilesColumnWidth(readStorage(FILES_WIDTH_KEY)));
-
-  useEffect(() => {
-    const element = body.current;
-    if (!isShown || !element) return;
-    const observer = new ResizeObserver(() => setBodyWidth(element.clientWidth || undefined));
-    observer.observe(element);
-    return () => observer.disconnect();
-  }, [isShown]);
-
-  return {
-    body,
-    isShown,
-    width: filesColumnWidth(wanted, bodyWidth),
-    show: () => setShown(true),
-    toggle: () => setShown(!isShown),
-    resize(width: number) {
-      const next = clampFilesColumnWidth(width);
-      setWanted(next);
-      writeStorage(FILES_WIDTH_KEY, String(next));
-    },
-  };
-}

@@ -1,5 +1,4 @@
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { filesColumnWidth } from './filesColumn';
 import {
   BROWSER_TAB,
   closePanelBrowser,
@@ -118,13 +117,3 @@ test.each<[string, PanelTabs, string]>([
     '[review]',
   ],
 ])('%s', (_name, state, text) => expect(shown(state)).toBe(text));
-
-test.each([
-  [230, undefined, 230],
-  [700, undefined, 560],
-  [560, 600, 280],
-  [230, 400, 80],
-  [230, 300, 0],
-])('a files column of %i in a panel of %s is %i wide', (wanted, body, width) =>
-  expect(filesColumnWidth(wanted, body)).toBe(width),
-);

@@ -1,0 +1,54 @@
+import { useEffect, useRef, useState } from 'react';
+import { readStoredNumber, writeStorage } from '../../app/storage';
+import { useStoredFlag } from '../../app/useStoredFlag';
+
+const FILES_KEY = 'brenvik-panel-files';
+const FILES_WIDTH_KEY = 'brenvik-panel-files-width';
+
+export const FILES_COLUMN_DEFAULT_WIDTH = 230;
+export const FILES_COLUMN_MIN_WIDTH = 170;
+export const FILES_COLUMN_MAX_WIDTH = 560;
+/** What the pages keep beside the column. */
+const PAGES_MIN_WIDTH = 320;
+
+const clampFilesColumnWidth = (width: number) =>
+  Math.min(Math.max(Math.round(width), FILES_COLUMN_MIN_WIDTH), FILES_COLUMN_MAX_WIDTH);
+
+/** In a narrow panel the column gives way before the pages do. */
+export function filesColumnWidth(wanted: number, bodyWidth: number | undefined): number {
+  const width = clampFilesColumnWidth(wanted);
+  return bodyWidth === undefined
+    ? width
+    : Math.min(width, Math.max(0, bodyWidth - PAGES_MIN_WIDTH));
+}
+
+/** The tree at the right edge: whether it is there, and how wide it may be. */
+export function useFilesColumn() {
+  const body = useRef<HTMLDivElement>(null);
+  const [bodyWidth, setBodyWidth] = useState<number>();
+  const [isShown, setShown] = useStoredFlag(FILES_KEY);
+  const [wanted, setWanted] = useState(() =>
+    readStoredNumber(FILES_WIDTH_KEY, FILES_COLUMN_DEFAULT_WIDTH),
+  );
+
+  useEffect(() => {
+    const element = body.current;
+    if (!isShown || !element) return;
+    const observer = new ResizeObserver(() => setBodyWidth(element.clientWidth || undefined));
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [isShown]);
+
+  return {
+    body,
+    isShown,
+    width: filesColumnWidth(wanted, bodyWidth),
+    show: () => setShown(true),
+    toggle: () => setShown(!isShown),
+    resize(width: number) {
+      const next = clampFilesColumnWidth(width);
+      setWanted(next);
+      writeStorage(FILES_WIDTH_KEY, String(next));
+    },
+  };
+}
