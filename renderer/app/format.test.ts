@@ -20,11 +20,12 @@ test.each([
 ])('the last name of "%s" is "%s"', (path, name) => expect(basename(path)).toBe(name));
 
 test.each([
-  ['/home/u/x', '~/x'],
-  ['/home/u', '~'],
-  ['/home/user2', '/home/user2'],
-])('at home in /home/u, %s reads %s', (path, shown) =>
-  expect(tildePath(path, '/home/u')).toBe(shown),
+  ['/home/u/x', '/home/u', '~/x'],
+  ['/home/u', '/home/u', '~'],
+  ['/home/user2', '/home/u', '/home/user2'],
+  ['/srv/x', '/', '/srv/x'],
+])('%s reads at home in %s as %s', (path, home, shown) =>
+  expect(tildePath(path, home)).toBe(shown),
 );
 
 test.each([

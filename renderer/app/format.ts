@@ -22,7 +22,8 @@ export const pathInside = (path: string, folder: string) =>
 
 /** "/home/robin/code" is "~/code" at home. */
 export function tildePath(path: string, home: string | undefined): string {
-  return home && isWithinFolder(path, home) ? `~${path.slice(home.length)}` : path;
+  const isAtHome = home && (path === home || path.startsWith(`${home}/`));
+  return isAtHome ? `~${path.slice(home.length)}` : path;
 }
 
 /** "1 file", "3 files". */

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { type FakeAnswers, installFakeBridge } from './testing/fakeBridge';
+import { onEvent } from './windowEvents';
 
 /** A page of its own: its settings have not been read yet. */
 async function openPage(answers: FakeAnswers) {
   vi.resetModules();
+  vi.stubGlobal('window', new EventTarget());
   const fake = installFakeBridge(answers);
   const settings = await import('./settings');
   return { fake, ...settings };
@@ -25,6 +27,8 @@ test('a change shows at once; one that cannot be saved goes back, and takes no o
   const { fake, getSettingsOnce, publishSettings, updateSettings } = await openPage({
     'settings.getSettings': stored,
   });
+  const heard: unknown[] = [];
+  onEvent('brenvik:settings-changed', (settings) => heard.push(settings));
   await getSettingsOnce();
   let refuse = () => {};
   fake.answer(
@@ -43,7 +47,9 @@ test('a change shows at once; one that cannot be saved goes back, and takes no o
   publishSettings({ ...stored, zoomLevel: 1 });
   refuse();
   await refused;
-  expect(await getSettingsOnce()).toEqual({ ...stored, dictationMode: 'toggle', zoomLevel: 1 });
+  const now = { ...stored, dictationMode: 'toggle', zoomLevel: 1 };
+  expect(await getSettingsOnce()).toEqual(now);
+  expect([heard[0], heard.at(-1)]).toEqual([stored, now]);
 });
 
 test('what the file does not say, or says wrongly, reads as the default', async () => {

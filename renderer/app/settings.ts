@@ -5,6 +5,7 @@ import { showToast } from './controls/Toasts';
 import { PERMISSION_MODES } from './permissionModes';
 import { readStorage } from './storage';
 import { createStore, useStore } from './store';
+import { raiseEvent } from './windowEvents';
 
 /** The page's one copy of the settings; nothing until the first answer. */
 const settingsStore = createStore<Settings | undefined>(undefined, async () => {
@@ -35,7 +36,11 @@ async function readSettings(): Promise<Settings | undefined> {
 let told: Settings | undefined;
 /** Changes on their way to the host: they are shown at once, whatever else it tells meanwhile. */
 const unsaved: Preferences[] = [];
-const show = () => settingsStore.set(told && Object.assign({}, told, ...unsaved));
+function show(): void {
+  const settings: Settings | undefined = told && Object.assign({}, told, ...unsaved);
+  settingsStore.set(settings);
+  if (settings) raiseEvent('brenvik:settings-changed', settings);
+}
 
 export function publishSettings(settings: Settings): void {
   told = settings;

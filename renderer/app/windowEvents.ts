@@ -1,3 +1,4 @@
+import type { Settings } from '@brenvik/shared-types';
 import type { Stop } from '@brenvik/shared-types/stop';
 import { useEffect, useEffectEvent } from 'react';
 
@@ -28,6 +29,8 @@ interface WindowEvents {
   'brenvik:open-in-editor': { readonly path: string; readonly files?: readonly string[] };
   /** With the id of a pane, or on the one shown last. */
   'brenvik:open-settings': string | undefined;
+  /** All of them, whenever one changes. Components take `useSettings`. */
+  'brenvik:settings-changed': Settings;
   /** The text waits in the prefill store. */
   'brenvik:chat-prefill': undefined;
   'brenvik:close-request': undefined;
@@ -95,6 +98,9 @@ export function useWindowEvent<Name extends keyof WindowEvents>(
 }
 
 export const openFileInEditor = (path: string) => raiseEvent('brenvik:file-open', { path });
+export const openReviewFile = (path: string) => raiseEvent('brenvik:review-file', { path });
+export const openSubagent = (callId: string, label: string) =>
+  raiseEvent('brenvik:subagent-open', { callId, label });
 
 /** The settings screen, on that pane when one is given. */
 export const openSettings = (pane?: string) => raiseEvent('brenvik:open-settings', pane);

@@ -24,6 +24,20 @@ export const USAGE_COUNT_OPTIONS = [
   { value: 'remaining', label: 'Left' },
 ] as const;
 
+/** What the assistant can speak with. */
+export const VOICE_NAMES = [
+  ...['Zephyr', 'Puck', 'Charon', 'Kore', 'Fenrir', 'Leda', 'Orus', 'Aoede', 'Callirrhoe'],
+  ...['Autonoe', 'Enceladus', 'Iapetus', 'Umbriel', 'Algieba', 'Despina', 'Erinome', 'Algenib'],
+  ...['Rasalgethi', 'Laomedeia', 'Achernar', 'Alnilam', 'Schedar', 'Gacrux', 'Pulcherrima'],
+  ...['Achird', 'Zubenelgenubi', 'Vindemiatrix', 'Sadachbia', 'Sadaltager', 'Sulafat'],
+] as const;
+
+export const HOST_KIND_LABELS: Readonly<Record<string, string>> = {
+  desktop: 'Computer',
+  standalone: 'Server',
+  cloud: 'Cloud',
+};
+
 export const DOCK_SIDE_OPTIONS = [
   { value: 'left', label: 'Inside' },
   { value: 'right', label: 'Window edge' },

@@ -6,6 +6,8 @@ import {
   scoreTokens,
 } from './paletteMatch';
 
+const DEFAULT_GROUP_LIMIT = 8;
+
 interface RankingOptions {
   /** How many rows a group keeps. */
   readonly limitPerGroup?: number;
@@ -47,7 +49,7 @@ function keepBest<T extends PaletteCandidate>(
 export function rankCandidates<T extends PaletteCandidate>(
   candidates: readonly T[],
   rawQuery: string,
-  { limitPerGroup = 8, limits = {}, groupOrder = [] }: RankingOptions = {},
+  { limitPerGroup = DEFAULT_GROUP_LIMIT, limits = {}, groupOrder = [] }: RankingOptions = {},
 ): T[] {
   const { scope, query } = parsePaletteQuery(rawQuery);
   const tokens = paletteTokens(query);
