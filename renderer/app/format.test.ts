@@ -5,6 +5,7 @@ import {
   formatBytes,
   formatDuration,
   formatResetsIn,
+  pathInside,
   tildePath,
 } from './format';
 
@@ -27,6 +28,11 @@ test.each([
 ])('%s reads at home in %s as %s', (path, home, shown) =>
   expect(tildePath(path, home)).toBe(shown),
 );
+
+test.each([
+  ['/p/src/a.ts', 'src/a.ts'],
+  ['/p2/x', '/p2/x'],
+])('%s is %s in /p', (path, inside) => expect(pathInside('/p', path)).toBe(inside));
 
 test.each([
   [-1, 'resetting'],

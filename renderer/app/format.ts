@@ -17,7 +17,7 @@ export const isWithinFolder = (path: string, folder: string) =>
   path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
 
 /** As the folder's own files are named: "src/tides.ts". A path that lies elsewhere stays whole. */
-export const pathInside = (path: string, folder: string) =>
+export const pathInside = (folder: string, path: string) =>
   path.startsWith(`${folder}/`) ? path.slice(folder.length + 1) : path;
 
 /** "/home/robin/code" is "~/code" at home. */

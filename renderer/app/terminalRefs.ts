@@ -22,6 +22,7 @@ export function carriedTerminalId(drag: DataTransfer): string | undefined {
 
 /** What others may ask of a terminal on screen. */
 interface TerminalRefHandlers {
+  readonly describe: () => { readonly title: string; readonly cwd: string };
   readonly take: () => TerminalSnapshot;
   /** Types the text as pasted input; fails when that would run it. */
   readonly paste: (text: string) => void;
@@ -36,6 +37,9 @@ export function registerTerminalRef(id: string, handlers: TerminalRefHandlers): 
     if (terminals.get(id) === handlers) terminals.delete(id);
   };
 }
+
+export const listTerminalRefs = () =>
+  [...terminals].map(([id, { describe }]) => ({ id, ...describe() }));
 
 export function takeTerminalRef(id: string): TerminalSnapshot | undefined {
   try {

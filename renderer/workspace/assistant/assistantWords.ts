@@ -1,5 +1,28 @@
-import type { WorkspaceFeedEvent } from '@brenvik/shared-types';
+import type { AssistantChatEvent, VoicePhase, WorkspaceFeedEvent } from '@brenvik/shared-types';
 import { loadTerminalSessions } from '../terminal/shellList';
+
+export const ASSISTANT_FEED_LIMIT = 500;
+export const VOICE_BAND_BARS = 16;
+
+export const VOICE_PHASE_LABELS: Readonly<Record<VoicePhase, string>> = {
+  idle: 'Off',
+  listening: 'Listening',
+  transcribing: 'Heard you',
+  thinking: 'Thinking',
+  working: 'Looking…',
+  speaking: 'Speaking',
+};
+
+export const ASSISTANT_SUGGESTIONS = [
+  'What is running right now?',
+  'Why did the last command fail?',
+  'Start the dev server',
+  'What changed in git?',
+] as const;
+
+/** After these the panel reads the whole conversation again. */
+export const endsAssistantTurn = ({ kind }: Pick<AssistantChatEvent, 'kind'>) =>
+  kind === 'done' || kind === 'error' || kind === 'history';
 
 /** The feed names shells by their ids; their titles stand in the lists of the folders where they run. */
 export function terminalTitlesFromStorage(

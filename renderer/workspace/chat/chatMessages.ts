@@ -22,6 +22,12 @@ export function otherModelLabel(
   return labelOf ? labelOf(providerId, modelId) : `${providerId} · ${modelId}`;
 }
 
+/** A chat may work in a copy of the project. */
+export const chatCwd = (
+  projectPath: string,
+  session: Partial<Pick<ChatSessionRecord, 'worktreePath'>> | undefined,
+) => session?.worktreePath || projectPath;
+
 /** The newest message that wants a yes or a no. */
 export const findPendingApproval = <Message extends MessageFacts>(
   messages: readonly Message[],
@@ -36,3 +42,13 @@ export const showsInlineApproval = (
   mode: ChatPermissionMode,
   pending: MessageFacts | undefined,
 ): boolean => pending !== undefined && (mode !== 'allow-session' || Boolean(pending.error));
+
+export const branchSwitchNotice =
+  'Finish the running turn and keep or put back its change before switching branch.';
+
+let taskChatId: string | undefined;
+/** The fresh chat that the voice assistant's task was made for; nothing once a chat has taken it. */
+export const markAssistantTaskChat = (sessionId: string | undefined): void => {
+  taskChatId = sessionId;
+};
+export const isAssistantTaskChat = (sessionId: string) => sessionId === taskChatId;

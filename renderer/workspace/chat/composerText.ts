@@ -48,6 +48,14 @@ export function parseSlashCommand(draft: string): ChatCommand | undefined {
   return word && Object.hasOwn(CHAT_COMMANDS, word) ? CHAT_COMMANDS[word] : undefined;
 }
 
+/** In an empty chat: each title is sent as a message. */
+export const STARTER_PROMPTS = [
+  { title: 'Explain this codebase', subtitle: 'architecture overview' },
+  { title: 'What changed recently?', subtitle: 'recent commits' },
+  { title: 'Find the entry point', subtitle: 'where execution starts' },
+  { title: 'Review my open changes', subtitle: 'working tree' },
+] as const;
+
 interface TextRange {
   readonly start: number;
   readonly end: number;
@@ -109,3 +117,22 @@ export const startsTyping = (event: KeyPress) =>
   !event.ctrlKey &&
   !event.altKey &&
   /^[\p{L}@/]$/u.test(event.key);
+
+/** How far a list has to scroll until the row is in sight. */
+export function scrollIntoViewDelta(
+  viewTop: number,
+  viewBottom: number,
+  rowTop: number,
+  rowBottom: number,
+  margin = 5,
+): number {
+  if (rowTop < viewTop) return rowTop - viewTop - margin;
+  return rowBottom > viewBottom ? rowBottom - viewBottom + margin : 0;
+}
+
+type Scrolling = Pick<Element, 'scrollHeight' | 'scrollTop' | 'clientHeight'>;
+/** New output is followed only by those who read the end. */
+export const isNearBottom = (
+  { scrollHeight, scrollTop, clientHeight }: Scrolling,
+  threshold = 48,
+) => scrollHeight - scrollTop - clientHeight <= threshold;

@@ -118,7 +118,7 @@ export function PanelPage({ tab, cwd, active, ...panel }: PanelPageProps): React
         <FileEditor
           path={tab.path}
           projectPath={cwd}
-          label={pathInside(tab.path, cwd)}
+          label={pathInside(cwd, tab.path)}
           {...{ active, onDirtyChange }}
         />
       );

@@ -184,12 +184,13 @@ export function attachTerminal(options: AttachOptions): Attachment {
     return () => listening.abort();
   }
 
+  const describe = () => ({ title: options.title(), cwd });
   const stops = [
     registerTerminalRef(id, {
+      describe,
       take: () => ({
         id,
-        title: options.title(),
-        cwd,
+        ...describe(),
         blocks: commandRecords(term, session.blocks),
         tail: screenTail(term, SCREEN_TAIL_LINES),
       }),
