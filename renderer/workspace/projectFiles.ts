@@ -39,5 +39,5 @@ export function useProjectFiles(folder: string): readonly PaletteCandidate[] {
 }
 
 /** The files among the rows of a picker that looks for something else first. */
-export const matchingFiles = (files: readonly PaletteCandidate[], query: string) =>
+export const fileCandidates = (files: readonly PaletteCandidate[], query: string) =>
   query.trim() ? rankCandidates(files, query, { limitPerGroup: 30 }) : [];

@@ -4,8 +4,8 @@ import { QuickPick } from '../../app/controls/QuickPick';
 import { basename, counted } from '../../app/format';
 import {
   fileCandidatePath,
+  fileCandidates,
   isFileCandidate,
-  matchingFiles,
   useProjectFiles,
 } from '../projectFiles';
 import { filterShells } from '../terminal/pickerSearch';
@@ -26,7 +26,7 @@ export function ShellSearchPalette(props: ShellSearchPaletteProps) {
   const { sessions, cwd, busyIds, aliveIds, onSelect, onClose } = props;
   const [query, setQuery] = useState('');
   const allFiles = useProjectFiles(cwd);
-  const files = useMemo(() => matchingFiles(allFiles, query), [allFiles, query]);
+  const files = useMemo(() => fileCandidates(allFiles, query), [allFiles, query]);
   const shells = filterShells(sessions, query).map(({ id, title, cwd: folder }) => ({
     id,
     title,
