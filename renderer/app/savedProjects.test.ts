@@ -1,7 +1,10 @@
 import type { FullState } from '@brenvik/shared-types';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { addSavedProject, openFolderAsProject } from './savedProjects';
 import { installFakeBridge } from './testing/fakeBridge';
+
+/** The next frame comes at once. */
+vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw());
 
 afterEach(() => {
   globalThis.bridge = undefined;
@@ -30,7 +33,7 @@ test('a known folder stays one entry with its own name, and is the active projec
 test('changes made at the same time are all kept, and a failed one stops none', async () => {
   let stored: Partial<FullState> = {};
   let refusals = 1;
-  installFakeBridge({
+  const { callsOf } = installFakeBridge({
     'state.load': () => stored,
     'state.save': (state: Partial<FullState>) => {
       if (refusals-- > 0) return false;
@@ -45,4 +48,5 @@ test('changes made at the same time are all kept, and a failed one stops none', 
 
   expect(added.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
   expect(stored.savedProjects?.map(({ path }) => path)).toEqual(['/b', '/c']);
+  expect(callsOf('menu.setState').at(-1)).toMatchObject([{ recent: ['/c', '/b'] }]);
 });

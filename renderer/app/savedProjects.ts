@@ -1,6 +1,7 @@
 import type { SavedProject } from '@brenvik/shared-types';
 import { bridge } from './bridge';
 import { basename } from './format';
+import { setRecentProjects } from './menuState';
 
 /** The user's known folders, and which of them was used last. */
 export interface ProjectList {
@@ -15,6 +16,18 @@ async function saveProjectList(
   const isSaved = await bridge.state?.save?.({ savedProjects, activeProjectPath });
   if (isSaved === false) throw new Error('The project list could not be saved.');
 }
+
+const RECENT_PROJECTS = 8;
+
+/** The menu leads back to the folders that came last. */
+export const offerRecentProjects = (projects: readonly SavedProject[]) =>
+  setRecentProjects(
+    projects
+      .map(({ path }) => path)
+      .filter(Boolean)
+      .slice(-RECENT_PROJECTS)
+      .reverse(),
+  );
 
 let lastChange: Promise<unknown> = Promise.resolve();
 
@@ -33,6 +46,7 @@ export function changeProjectList(
     };
     const next = await change(stored);
     if (next !== stored) await saveProjectList(next.projects, next.activePath);
+    offerRecentProjects(next.projects);
     return next;
   });
   // Whoever asked for the change hears of its failure; the next one starts afresh.

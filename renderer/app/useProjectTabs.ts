@@ -1,7 +1,6 @@
 import type { FullState, WorkspacePlace } from '@brenvik/shared-types';
 import { useEffect, useRef, useState } from 'react';
 import { bridge } from './bridge';
-import { setRecentProjects } from './menuState';
 import {
   mergeWorkspaceTabs,
   NO_PROJECTS,
@@ -10,13 +9,12 @@ import {
   restoreTabs,
   tabOf,
 } from './projectTabs';
-import { addSavedProject } from './savedProjects';
+import { addSavedProject, offerRecentProjects } from './savedProjects';
 import { isWebMode } from './webMode';
 
 const PLACE_DELAY_MS = 1000;
 /** The host may still be starting; where another device left off is not worth a blank window. */
 const LONGEST_PLACE_MS = 1500;
-const RECENT_PROJECTS = 8;
 /** What this window had open, through a reload: the state on disk is shared by all windows. */
 const WINDOW_KEY = 'brenvik-window-projects';
 
@@ -41,8 +39,7 @@ export function useProjectTabs(): WindowProjects {
     void readStart().then((start) => {
       if (visit.signal.aborted) return;
       setPhase(start.state ? 'ready' : 'failed');
-      const saved = (start.state?.savedProjects ?? []).map(({ path }) => path);
-      setRecentProjects(saved.filter(Boolean).slice(-RECENT_PROJECTS).reverse());
+      offerRecentProjects(start.state?.savedProjects ?? []);
       maySave.current ||= !!start.state && start.isForAll;
       // What was opened from elsewhere while we read stays open, in front.
       setProjects((now) => now.tabs.reduce(openTab, start.projects));
