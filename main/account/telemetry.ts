@@ -107,7 +107,7 @@ export function trackFromRenderer(name: string, properties?: Properties): void {
 /** The program of a command line, without its arguments and without where it lies. */
 export function programOf(command: unknown): string | undefined {
   const words = typeof command === 'string' ? command.trim().split(/\s+/) : [];
-  const first = words.find((word) => !/^([a-z_]\w*=.*|env|sudo)$/i.test(word));
+  const first = words.find((word) => !/^([A-Za-z_]\w*=.*|env|sudo)$/.test(word));
   const program = basename(first ?? '');
   return /^[\w.+-]{1,32}$/.test(program) ? program : undefined;
 }
