@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { bridge } from '../app/bridge';
 import { Button } from '../app/controls/Button';
+import { Notice } from '../app/controls/Notice';
 import { TextField } from '../app/controls/TextField';
 import { SettingsError } from './SettingsError';
 import { SettingsGroup, SettingsRow } from './SettingsRow';
@@ -100,7 +101,7 @@ export function YourDataSection({ email }: { email: string }) {
           </Button>
         </SettingsRow>
       )}
-      {savedTo && <p className="settings-note">Saved to {savedTo}</p>}
+      {savedTo && <Notice tone="success">Saved to {savedTo}</Notice>}
       <SettingsError message={error} />
     </SettingsGroup>
   );
