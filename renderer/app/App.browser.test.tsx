@@ -104,6 +104,8 @@ test('a dragged tab takes its new place, and one dropped outside goes to another
   await expect.poll(tabs).toEqual(['harbour', 'tidebook']);
   await isActive('harbour');
 
+  // In a zoomed page the bar keeps its size, and the tab still goes with the pointer.
+  document.documentElement.style.setProperty('--zoom', '1.5');
   const from = tidebook.element().getBoundingClientRect();
   const at = (x: number, y: number) => ({
     bubbles: true,
@@ -113,8 +115,10 @@ test('a dragged tab takes its new place, and one dropped outside goes to another
     screenY: 80,
   });
   tidebook.element().dispatchEvent(new PointerEvent('pointerdown', at(from.x + 5, from.y + 5)));
-  window.dispatchEvent(new PointerEvent('pointermove', at(from.x + 40, from.y)));
-  window.dispatchEvent(new PointerEvent('pointerup', at(from.x + 40, -60)));
+  window.dispatchEvent(new PointerEvent('pointermove', at(from.x - 10, from.y)));
+  expect(tidebook.element().getBoundingClientRect().x).toBeCloseTo(from.x - 15, 0);
+  window.dispatchEvent(new PointerEvent('pointerup', at(from.x - 10, -60)));
+  document.documentElement.style.removeProperty('--zoom');
   expect(fake.callsOf('window.transferProjectToWindow')).toEqual([[900, 80, '/code/tidebook']]);
 });
 

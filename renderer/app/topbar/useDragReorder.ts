@@ -51,11 +51,14 @@ export function useDragReorder(ids: readonly string[], { onReorder, onDropOutsid
     function layOut() {
       if (!strip) return;
       const frame = strip.getBoundingClientRect();
+      // The top bar keeps its size when the page is zoomed: its pixels are not those of the pointer.
+      const zoom = frame.width / strip.offsetWidth;
       const width = item.offsetWidth;
-      const left = Math.min(Math.max(x - grab, frame.left), frame.right - width);
-      const home = frame.left - strip.scrollLeft + item.offsetLeft - strip.offsetLeft;
+      const left = Math.min(Math.max((x - grab - frame.left) / zoom, 0), strip.offsetWidth - width);
+      const homeOf = ({ offsetLeft }: HTMLElement) =>
+        offsetLeft - strip.offsetLeft - strip.scrollLeft;
       item.style.transition = 'none';
-      item.style.transform = `translateX(${left - home}px)`;
+      item.style.transform = `translateX(${left - homeOf(item)}px)`;
 
       const others = order.filter((other) => other !== id);
       const place = order.indexOf(id);
@@ -63,8 +66,7 @@ export function useDragReorder(ids: readonly string[], { onReorder, onDropOutsid
       others.forEach((other, index) => {
         const element = items.current.get(other);
         if (!element) return;
-        const otherLeft = frame.left - strip.scrollLeft + element.offsetLeft - strip.offsetLeft;
-        const centre = otherLeft + element.offsetWidth / 2;
+        const centre = homeOf(element) + element.offsetWidth / 2;
         if (index < place ? left >= centre : left + width > centre) target = index + 1;
       });
       if (target === place) return;
