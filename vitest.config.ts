@@ -3,7 +3,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './packages/shell/src/chromium/findChromium.ts';
 
-/** What is awaited comes soon or never; a busy machine is no reason to fail. */
+/** A busy machine is no reason to fail. `patience.ts` does the same for `vi.waitFor`. */
 const patient = {
   testTimeout: 60_000,
   hookTimeout: 60_000,
@@ -33,6 +33,7 @@ export default defineConfig({
             'scripts/**/*.test.ts',
           ],
           pool: 'forks',
+          setupFiles: ['./tests/support/patience.ts'],
           ...patient,
         },
       },
@@ -42,7 +43,7 @@ export default defineConfig({
           name: 'browser',
           include: ['renderer/**/*.browser.test.tsx'],
           isolate: false,
-          setupFiles: ['./vitest.browser.setup.ts'],
+          setupFiles: ['./vitest.browser.setup.ts', './tests/support/patience.ts'],
           ...patient,
           browser: {
             enabled: true,

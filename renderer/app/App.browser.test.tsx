@@ -55,7 +55,7 @@ test('a window opens where it was left, saves each change at once and the shared
   const saved = () => fake.callsOf('state.setOpenProjects').map(([, active]) => active);
   await expect.poll(saved).toEqual(['/code/harbour', '/code/tidebook', '/code/harbour']);
   await expect
-    .poll(() => fake.callsOf('place.set'), { timeout: 3000 })
+    .poll(() => fake.callsOf('place.set'))
     .toEqual([[{ openProjectPaths: paths, activeProjectPath: paths[1], by: 'desktop' }]]);
 });
 

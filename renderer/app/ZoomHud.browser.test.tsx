@@ -30,5 +30,5 @@ test('the display comes with a change of the zoom, steps to the limit and goes a
   await page.getByRole('button', { name: 'Reset' }).click();
   expect(level).toBe(0);
   await page.getByRole('status').unhover();
-  await expect.element(display, { timeout: 4000 }).not.toBeInTheDocument();
+  await expect.element(display).not.toBeInTheDocument();
 });

@@ -64,7 +64,7 @@ test('after a kill -9 the next service brings the terminals back, with new shell
   const folder = join(service.stateDir, 'terminals');
   const files = () => readdirSync(folder).filter((name) => name.endsWith('.json'));
   const saved = () => files().map((name) => readFileSync(join(folder, name), 'utf8'));
-  await expect.poll(saved, { timeout: 20_000 }).toEqual([expect.stringContaining('42')]);
+  await expect.poll(saved, { timeout: 20_000 }).toEqual([expect.stringContaining('42\\r\\n')]);
   await endService(service, 'SIGKILL');
 
   const next = await start();
@@ -168,7 +168,7 @@ test('when the app has quit, idle terminals and watches are dropped, and what is
   const headers = { Authorization: `Bearer ${service.token}` };
   const info = async () =>
     (await fetch(`http://127.0.0.1:${service.port}/info`, { headers })).json();
-  await expect.poll(info, { timeout: 10_000 }).toMatchObject({ terminals: 2 });
+  await expect.poll(info).toMatchObject({ terminals: 2 });
   const next = await WireClient.control(service);
   const { result } = await next.ask('term.list');
   expect((result as { sessionId: string }[]).map(({ sessionId }) => sessionId)).toEqual([

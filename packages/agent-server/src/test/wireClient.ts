@@ -73,7 +73,7 @@ export class WireClient {
   }
 
   /** Ends when what came so far satisfies the question. */
-  async until<T>(question: () => T | undefined | false, deadlineMs = 10_000): Promise<T> {
+  async until<T>(question: () => T | undefined | false, deadlineMs = 20_000): Promise<T> {
     return await new Promise((resolve, reject) => {
       const late = setTimeout(() => end(reject, new Error('It did not come in time.')), deadlineMs);
       const end = <V>(settle: (value: V) => void, value: V) => {

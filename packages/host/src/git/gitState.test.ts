@@ -21,7 +21,7 @@ function startHost() {
   async function watch({ path, git }: Pick<ReturnType<typeof repository>, 'path' | 'git'>) {
     await host.invoke('watcher:start', path);
     const touch = () => git('config', 'test.value', String(Math.random()));
-    await expect.poll(() => touch() + told(path), { interval: 200, timeout: 9000 }).toBe('refs');
+    await expect.poll(() => touch() + told(path), { interval: 200 }).toBe('refs');
     await quiet();
   }
   return { ...host, told, quiet, watch };
@@ -49,7 +49,7 @@ test('what a terminal does to a repository is told by its kind, in each of its w
     act();
     await quiet();
     await expect
-      .poll(() => [String(act), told(path), told(tree)], { timeout: 5000 })
+      .poll(() => [String(act), told(path), told(tree)])
       .toEqual([String(act), here, there]);
   }
 });
@@ -70,7 +70,7 @@ test('a merge that stops, and a repository that is only now made, are told as we
   expect(() => git('merge', 'topic')).toThrow();
   repository(empty);
   await expect.poll(() => told(path)).toContain('merge');
-  await expect.poll(() => told(empty), { timeout: 5000 }).toContain('head');
+  await expect.poll(() => told(empty)).toContain('head');
 
   await invoke('watcher:stop', path);
   heard.length = 0;
