@@ -14,7 +14,7 @@ const command = (id: string, description: string, insertText = `/${id}`): SlashC
 });
 
 /** What the composer offers after a "/". */
-const SLASH_COMMANDS: readonly SlashCommand[] = [
+export const SLASH_COMMANDS: readonly SlashCommand[] = [
   command('plan', 'Create a read-only plan before making changes'),
   command('review', 'Review the current uncommitted changes', 'Review my open changes'),
   command('explain', 'Explain this codebase and its architecture', 'Explain this codebase'),

@@ -6,7 +6,7 @@ import './MobileTerminalKeys.css';
 type MobileKey = readonly [label: string, bytes: string, name: string];
 
 /** What the keyboard of a phone lacks. */
-const MOBILE_KEYS: readonly MobileKey[] = [
+export const MOBILE_KEYS: readonly MobileKey[] = [
   ['esc', '\x1b', 'Escape'],
   ['tab', '\t', 'Tab'],
   ['↑', '\x1b[A', 'Up'],
@@ -19,7 +19,7 @@ const MOBILE_KEYS: readonly MobileKey[] = [
   ['-', '-', 'Dash'],
 ];
 /** Control and a letter is the letter's place in the alphabet. */
-const MOBILE_CTRL_KEYS: readonly MobileKey[] = [...'CDZLRAEUW'].map((letter) => [
+export const MOBILE_CTRL_KEYS: readonly MobileKey[] = [...'CDZLRAEUW'].map((letter) => [
   `^${letter}`,
   String.fromCharCode(letter.charCodeAt(0) - 64),
   `Control ${letter}`,

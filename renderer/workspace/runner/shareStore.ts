@@ -32,7 +32,7 @@ export const useShareState = (projectPath: string) => useStore(shares).get(proje
 
 export const getShareState = (projectPath: string) =>
   shares.snapshot().get(projectPath) ?? UNSHARED;
-function setShareState(projectPath: string, patch: Partial<ShareState>): void {
+export function setShareState(projectPath: string, patch: Partial<ShareState>): void {
   const next = { ...getShareState(projectPath), ...patch };
   shares.set(new Map(shares.snapshot()).set(projectPath, next));
 }
@@ -53,7 +53,7 @@ const answerOf = async <T extends object>(call: Promise<Result<T>> | undefined) 
   (await call?.catch((error: unknown) => failure(messageOf(error)))) ?? failure(NO_TUNNEL);
 
 /** The ports of all published projects, or of all but one. */
-function sharedPorts(exceptPath?: string): number[] {
+export function sharedPorts(exceptPath?: string): number[] {
   const ports = [...shares.snapshot()].map(([path, { url, port }]) =>
     url && path !== exceptPath ? port : null,
   );
@@ -72,7 +72,7 @@ export function previewUrl(pairingUrl: string, code: string, port: number): stri
 }
 
 /** Lets the tunnel reach the published ports and no other. */
-async function syncPortAccess(ports: readonly number[] = sharedPorts()): Promise<Result> {
+export async function syncPortAccess(ports: readonly number[] = sharedPorts()): Promise<Result> {
   const answer = await answerOf(bridge.remote?.setPortAccess?.(whitelist(ports)));
   if (answer.success) return answer;
   // Without a tunnel nothing is open.

@@ -51,7 +51,7 @@ export function panelTabTitle(tab: PanelTab): string {
   return 'label' in tab ? tab.label : FIXED_TITLES[tab.kind];
 }
 
-function isValidPanelTab(value: unknown): value is PanelTab {
+export function isValidPanelTab(value: unknown): value is PanelTab {
   if (typeof value !== 'object' || value === null) return false;
   const { kind, id, path, label } = value as Record<string, unknown>;
   if (typeof id !== 'string' || typeof kind !== 'string') return false;

@@ -38,9 +38,9 @@ export type PaneDivider = Box & {
 
 /** Tells a pane that is dragged out of a split from an item that is dragged out of a list. */
 export const PANE_MIME = 'application/x-brenvik-pane';
-const MIN_PANE_SHARE = 0.1;
+export const MIN_PANE_SHARE = 0.1;
 /** A drop this near to an edge of a pane splits it there. */
-const DROP_EDGE_SHARE = 0.28;
+export const DROP_EDGE_SHARE = 0.28;
 const EPSILON = 1e-6;
 
 type Layout = PaneLayout | undefined;
@@ -71,7 +71,7 @@ export const hasPane = (layout: Layout, id: string) => paneIds(layout).includes(
 
 export const equalSizes = (count: number): number[] => Array(count).fill(1 / count);
 
-function normalizeSizes(sizes: readonly number[]): number[] {
+export function normalizeSizes(sizes: readonly number[]): number[] {
   const sum = sizes.reduce((total, size) => total + size, 0);
   return sum > 0 ? sizes.map((size) => size / sum) : equalSizes(sizes.length);
 }
@@ -156,7 +156,7 @@ export function swapPanes(layout: Layout, one: string, other: string): Layout {
   return renamePanes(layout, (id) => swapped.get(id) ?? id);
 }
 
-function nodeAtPath(layout: PaneLayout, path: readonly number[]): Layout {
+export function nodeAtPath(layout: PaneLayout, path: readonly number[]): Layout {
   let node: Layout = layout;
   for (const index of path) node = node?.kind === 'split' ? node.children[index] : undefined;
   return node;

@@ -29,7 +29,7 @@ export function hashString36(text: string): string {
   return hash.toString(36);
 }
 
-function terminalIdFor(projectPath: string, seq: number): string {
+export function terminalIdFor(projectPath: string, seq: number): string {
   const random = Array.from({ length: 5 }, () => Math.floor(Math.random() * 36).toString(36));
   return `term-${hashString36(projectPath)}-${seq}-${random.join('')}`;
 }
@@ -40,7 +40,7 @@ export const terminalSeqOf = (id: string) =>
 /** A shell of the side panel, which no list of shells shows. */
 export const isPanelTerminalId = (id: string) => id.startsWith('term:');
 
-function isStoredTerminalSession(value: unknown): value is TerminalSession {
+export function isStoredTerminalSession(value: unknown): value is TerminalSession {
   if (typeof value !== 'object' || value === null) return false;
   const { id, title, cwd, createdAt } = value as Record<string, unknown>;
   return (

@@ -11,7 +11,7 @@ import './DaemonVersionBanner.css';
 
 const POLL_MS = 30_000;
 
-function daemonWaitText(work: ServiceWork | null | undefined): string {
+export function daemonWaitText(work: ServiceWork | null | undefined): string {
   if (!work) return '';
   const parts = [
     work.terminals.length > 0 &&

@@ -35,16 +35,16 @@ export function pickUsageWindow(quota: QuotaInfo | undefined): MeasuredWindow | 
 const percentOf = ({ utilization }: MeasuredWindow) => Math.round(utilization * 100);
 
 /** Of the window that counts, how much is used. */
-function usagePercent({ quota }: Pick<ProviderRow, 'quota'>): number | undefined {
+export function usagePercent({ quota }: Pick<ProviderRow, 'quota'>): number | undefined {
   const window = pickUsageWindow(quota);
   return window && percentOf(window);
 }
 
-const displayPercent = (percent: number, display: UsageDisplay) =>
+export const displayPercent = (percent: number, display: UsageDisplay) =>
   display === 'remaining' ? Math.max(0, 100 - percent) : percent;
 
 /** By what is used, also where the rest is shown. Most of the time nothing needs a colour. */
-function usageSeverity(percent: number | undefined): 'danger' | 'warn' | undefined {
+export function usageSeverity(percent: number | undefined): 'danger' | 'warn' | undefined {
   if (percent === undefined || percent < 70) return undefined;
   return percent >= 90 ? 'danger' : 'warn';
 }
@@ -98,7 +98,7 @@ export function providerInitials(label: string): string {
   return letters.join('').toUpperCase() || '?';
 }
 
-function resetLeftText(resetsAt: number | undefined, now?: number): string {
+export function resetLeftText(resetsAt: number | undefined, now?: number): string {
   if (typeof resetsAt !== 'number') return '';
   const text = formatResetsIn(resetsAt, now).replace(/^resets in /, '');
   return text === 'resetting' ? 'resetting now' : `${text} left`;
