@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startWatcher } from '../files/startWatcher';
 import { repository } from '../test/repository';
 import { temporaryFolder } from '../test/temporaryFolder';
@@ -90,10 +90,18 @@ test('the state of a repository is held until it changes, and its version rises'
     return { ...status, ...branches };
   }
   const state = () => invoke('git:getState', path);
+  /** A change may be told after the look that saw it already. */
+  const lookUntilHeld = () =>
+    vi.waitFor(async () => {
+      const seen = await look();
+      const held = await state();
+      if (!held) throw new Error('Nothing is held.');
+      return { seen, held };
+    });
 
   expect(await state()).toBeNull();
-  const { status, branches } = (await look()) as Record<string, unknown>;
-  const first = await state();
+  const { seen, held: first } = await lookUntilHeld();
+  const { status, branches } = seen as Record<string, unknown>;
   expect(first).toEqual({ version: expect.any(Number), projectPath: path, status, branches });
 
   for (const change of [() => write({ 'b.txt': '' }), () => git('branch', 'topic')]) {
@@ -104,8 +112,7 @@ test('the state of a repository is held until it changes, and its version rises'
   await look();
   await invoke('git:stageAll', path);
   expect(await state()).toBeNull();
-  await look();
-  const last = await state();
-  expect(last?.status.files).toEqual([{ path: 'b.txt', index: 'A', working_dir: ' ' }]);
-  expect(last?.version).toBeGreaterThan(first?.version ?? Number.POSITIVE_INFINITY);
+  const { held: last } = await lookUntilHeld();
+  expect(last.status.files).toEqual([{ path: 'b.txt', index: 'A', working_dir: ' ' }]);
+  expect(last.version).toBeGreaterThan(first.version);
 });
