@@ -19,7 +19,8 @@ export interface LauncherFacts {
 
 const { compare } = new Intl.Collator(undefined, { numeric: true });
 
-const byLastOpened =
+/** The newest first, then by name. */
+export const byLastOpened =
   (lastAccessed: LauncherFacts['lastAccessed']) => (one: SavedProject, other: SavedProject) =>
     (lastAccessed[other.path] ?? 0) - (lastAccessed[one.path] ?? 0) ||
     compare(one.name, other.name);
