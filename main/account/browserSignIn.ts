@@ -37,9 +37,13 @@ function address(base: string, parameters: Readonly<Record<string, string>>): st
 
 async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
   let text = '';
-  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    text += chunk;
-    if (text.length > FORM_BYTES) return new URLSearchParams();
+  try {
+    for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+      text += chunk;
+      if (text.length > FORM_BYTES) return new URLSearchParams();
+    }
+  } catch {
+    return new URLSearchParams(); // the browser went away in the middle of it
   }
   return new URLSearchParams(text);
 }

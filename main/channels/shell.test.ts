@@ -10,6 +10,7 @@ test.each([
   ['/home/adam/plan.md', 'Access denied'],
   ['/home/ada/../eve', 'Access denied'],
   ['/home/ada/a\0b', 'Invalid path'],
+  ['', 'Invalid path'],
 ])('pages may point into the home folder only: %s', (path, outcome) => {
   const resolved = () => safeShellPath(path, '/home/ada');
   if (outcome.startsWith('/')) expect(resolved()).toBe(outcome);

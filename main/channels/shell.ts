@@ -10,7 +10,8 @@ import { openExternal } from '../openExternal';
 
 /** Pages may only point into the user's home folder. */
 export function safeShellPath(path: string, home = homedir()): string {
-  if (path.includes('\0')) throw new Error('Invalid path');
+  // An empty one would stand for the folder that the app was started in.
+  if (path === '' || path.includes('\0')) throw new Error('Invalid path');
   const resolved = resolve(path);
   if (resolved !== home && !resolved.startsWith(home + sep)) throw new Error('Access denied');
   return resolved;

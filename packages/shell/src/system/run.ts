@@ -7,7 +7,6 @@ export interface Ran {
 }
 interface Options {
   readonly input?: string;
-  readonly env?: NodeJS.ProcessEnv;
   /** Without a limit it waits for a person, and goes when the app does. */
   readonly seconds?: number;
 }
@@ -16,10 +15,10 @@ interface Options {
 export function run(
   program: string,
   args: readonly string[],
-  { input, env, seconds }: Options = {},
+  { input, seconds }: Options = {},
 ): Promise<Ran | undefined> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: 'pipe', ...(env && { env }) });
+    const child = spawn(program, args, { stdio: 'pipe' });
     const output: Buffer[] = [];
     const errors: Buffer[] = [];
     child.stdout.on('data', (part) => output.push(part));
@@ -29,16 +28,19 @@ export function run(
     const end = () => child.kill();
     const timer = seconds && setTimeout(end, seconds * 1000);
     if (!seconds) process.once('exit', end);
-    child.on('error', (error: NodeJS.ErrnoException) => {
+    const ended = () => {
       clearTimeout(timer);
+      process.off('exit', end);
+    };
+    child.on('error', (error: NodeJS.ErrnoException) => {
+      ended();
       if (error.code === 'ENOENT') resolve(undefined);
       else reject(error);
     });
     // "exit", not "close": some helpers leave a process behind that keeps the pipes open.
     child.on('exit', (code) =>
       setImmediate(() => {
-        clearTimeout(timer);
-        process.off('exit', end);
+        ended();
         const text = Buffer.concat(errors).toString('utf8').trim();
         resolve({ code: code ?? -1, output: Buffer.concat(output), errors: text });
       }),

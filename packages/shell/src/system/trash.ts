@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, join, relative, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
 
 const dataHome = () => process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
 
@@ -29,6 +29,8 @@ async function trashFor(path: string): Promise<{ folder: string; original: strin
 
 /** Moves a file or folder where the desktop's file managers show and restore it. */
 export async function moveToTrash(target: string): Promise<void> {
+  // An empty text would otherwise stand for the folder that the app was started in.
+  if (!isAbsolute(target)) throw new Error(`"${target}" is not a full path.`);
   const path = resolve(target);
   const { folder, original } = await trashFor(path);
   const now = new Date();
