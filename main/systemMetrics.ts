@@ -4,7 +4,7 @@ import { cpus, homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { STATE_DIR } from '@brenvik/host';
 import { currentShell } from './currentShell';
-import { createDaemonFiles } from './daemon/daemonFiles';
+import { daemonManager } from './daemon/daemonManager';
 import { userDataDir } from './environment';
 import { hostHandle } from './host';
 
@@ -32,8 +32,6 @@ function sampleSystemCpuPercent(): number {
   return busyPercent(before, machine);
 }
 
-const { getPid: getServicePid } = createDaemonFiles(STATE_DIR, process.env);
-
 /**
  * This process and all that it started, the browser that draws the windows among them. What the user runs in terminals
  * is not the app's own use, whoever holds them.
@@ -45,7 +43,7 @@ function appProcesses(): { cpuSeconds: number; memoryBytes: number } {
   }
   let ticks = 0;
   let pages = 0;
-  const service = getServicePid();
+  const service = daemonManager.getPid();
   const visit = (pid: number) => {
     try {
       const stat = readFileSync(`/proc/${pid}/stat`, 'utf8');

@@ -261,6 +261,7 @@ export function createDaemonManager(options: DaemonOptions) {
   }
 
   return {
+    appVersion: options.appVersion,
     health,
     isRunning,
     work,
@@ -274,7 +275,7 @@ export function createDaemonManager(options: DaemonOptions) {
     isManagedByLaunchAgent,
     getToken,
     getPort,
-    getBaseUrl,
+    getPid,
     fetch: fetchFromDaemon,
     launchAgent,
     windowsTask,

@@ -34,9 +34,7 @@ test('a restart moves the service to the new version and keeps its terminals', a
     await manager.stopIfRunning();
     removeHome(home);
   });
-  const appVersion = '2.0.0';
-  const parts = { client, manager, hostRunsInBackground: () => true, appVersion };
-  const upgrade = createDaemonUpgrade(parts);
+  const upgrade = createDaemonUpgrade({ client, manager, hostRunsInBackground: () => true });
   const address = () => ({ port: manager.getPort(), token: manager.getToken() });
   const window = await WireClient.window(address());
   await window.ask('terminal:create', 'tab', home, 80, 24);

@@ -1,15 +1,16 @@
 import type { TerminalRecord } from '@brenvik/remote-protocol';
 import { failure, messageOf, type Result, type ServiceWork } from '@brenvik/shared-types';
 import { hostRunsInBackground } from '../host';
-import { serviceVersion } from '../version';
 import { type DaemonManager, daemonManager } from './daemonManager';
 import { type HostClient, hostClient } from './hostClient';
 
 interface UpgradeParts {
   readonly client: Pick<HostClient, 'isConnected' | 'invoke' | 'once'>;
-  readonly manager: Pick<DaemonManager, 'staleDaemon' | 'work' | 'restart' | 'isRunning'>;
+  readonly manager: Pick<
+    DaemonManager,
+    'appVersion' | 'staleDaemon' | 'work' | 'restart' | 'isRunning'
+  >;
   readonly hostRunsInBackground: () => boolean;
-  readonly appVersion: string;
 }
 
 const FIRST_CHECK_MS = 15_000;
@@ -28,7 +29,6 @@ export function createDaemonUpgrade({
   client,
   manager,
   hostRunsInBackground: hostIsThere,
-  appVersion: version,
 }: UpgradeParts) {
   let isRestarting = false;
 
@@ -93,7 +93,9 @@ export function createDaemonUpgrade({
     const work = await daemonWork();
     if (!work || work.terminals.length + work.agents + work.company > 0) return;
     const old = stale.running ?? 'an older version';
-    console.log(`[daemon] on ${old} with nothing running in it: restarting onto ${version}`);
+    console.log(
+      `[daemon] on ${old} with nothing running in it: restarting onto ${manager.appVersion}`,
+    );
     const answer = await restartKeepingTerminals();
     if (!answer.success) {
       console.warn(`[daemon] restart onto the new version failed: ${answer.error}`);
@@ -112,5 +114,4 @@ export const daemonUpgrade = createDaemonUpgrade({
   client: hostClient,
   manager: daemonManager,
   hostRunsInBackground,
-  appVersion: serviceVersion(),
 });

@@ -1,7 +1,8 @@
 import { type ControlCall, SESSION_DATA } from '@brenvik/remote-protocol';
-import { messageOf, type Stop } from '@brenvik/shared-types';
+import type { Stop } from '@brenvik/shared-types';
 import WebSocket from 'ws';
 import { daemonManager } from './daemonManager';
+import { PendingCalls } from './pendingCalls';
 
 /** Where the background service is, and whether it is ours. Asked afresh at every attempt. */
 export interface ServiceAddress {
@@ -12,11 +13,6 @@ export interface ServiceAddress {
 }
 
 type Listener = (payload?: unknown) => void;
-interface PendingCall {
-  readonly resolve: (result: unknown) => void;
-  readonly reject: (error: Error) => void;
-  readonly deadline: NodeJS.Timeout;
-}
 
 export const RECONNECT_MIN_MS = 250;
 export const RECONNECT_MAX_MS = 5_000;
@@ -34,7 +30,7 @@ export class HostClient {
   private attempt: object | undefined;
   private isWanted = false;
   private nextId = 1;
-  private readonly pending = new Map<number, PendingCall>();
+  private readonly pending = new PendingCalls<number>();
   private reconnect: NodeJS.Timeout | undefined;
   private reconnectDelayMs = RECONNECT_MIN_MS;
   private readonly listeners = new Map<string, Set<Listener>>();
@@ -54,7 +50,7 @@ export class HostClient {
     this.reconnect = undefined;
     this.socket?.close();
     this.socket = undefined;
-    this.failPending('HostClient stopped');
+    this.pending.failAll('HostClient stopped');
   }
 
   isConnected(): boolean {
@@ -74,17 +70,10 @@ export class HostClient {
     if (!socket || !this.isConnected()) throw new Error('Daemon host channel not connected');
     const id = this.nextId;
     this.nextId += 1;
-    return await new Promise((resolve, reject) => {
-      const fail = (text: string) => this.take(id)?.reject(new Error(text));
-      const deadline = setTimeout(() => fail(`Daemon invoke timeout: ${channel}`), deadlineMs);
-      this.pending.set(id, { resolve, reject, deadline });
-      try {
-        const call: ControlCall = { type: 'invoke', id, channel, args };
-        socket.send(JSON.stringify(call));
-      } catch (error) {
-        fail(messageOf(error));
-      }
-    });
+    const call: ControlCall = { type: 'invoke', id, channel, args };
+    const lateText = `Daemon invoke timeout: ${channel}`;
+    const send = () => socket.send(JSON.stringify(call));
+    return await this.pending.start(id, deadlineMs, lateText, send);
   }
 
   async waitForConnect(deadlineMs = CONNECT_TIMEOUT_MS): Promise<boolean> {
@@ -157,7 +146,7 @@ export class HostClient {
       const isCurrent = this.socket === socket;
       if (isCurrent) {
         this.socket = undefined;
-        this.failPending('Daemon host channel closed');
+        this.pending.failAll('Daemon host channel closed');
       }
       this.emit('disconnect');
       if (isCurrent) this.retry();
@@ -174,26 +163,12 @@ export class HostClient {
     this.reconnectDelayMs = Math.min(this.reconnectDelayMs * 2, RECONNECT_MAX_MS);
   }
 
-  private take(id: number): PendingCall | undefined {
-    const call = this.pending.get(id);
-    this.pending.delete(id);
-    clearTimeout(call?.deadline);
-    return call;
-  }
-
-  private failPending(text: string): void {
-    for (const id of [...this.pending.keys()]) this.take(id)?.reject(new Error(text));
-  }
-
   private takeText(text: string): void {
     const { type, id, ok, result, error, channel, payload } = readRecord(text);
     if (type === 'response' && typeof id === 'number') {
-      const call = this.take(id);
-      if (ok === true) call?.resolve(result);
+      if (ok === true) this.pending.answer(id, result);
       else
-        call?.reject(
-          new Error(typeof error === 'string' && error ? error : 'Daemon invoke failed'),
-        );
+        this.pending.fail(id, typeof error === 'string' && error ? error : 'Daemon invoke failed');
     } else if (type === 'event' && typeof channel === 'string') {
       this.emit(channel, payload);
     }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { messageOf } from '@brenvik/shared-types';
 import type { RunTool } from './runTool';
@@ -120,12 +120,7 @@ export function createLaunchAgent(options: SignInOptions, userId = process.getui
     return { installed: true, loaded: await isLoaded() };
   }
 
-  async function uninstall(): Promise<void> {
-    await bootout();
-    if (isMac) rmSync(file, { force: true });
-  }
-
-  return { isInstalled, isLoaded, bootout, kickstart, install, uninstall };
+  return { isInstalled, isLoaded, bootout, kickstart, install };
 }
 
 function readText(file: string): string | undefined {

@@ -1,10 +1,5 @@
 import { WINDOW_CAPABILITIES } from '@brenvik/host-core';
-import {
-  type ClientMessage,
-  type HostMessage,
-  PROTOCOL_VERSION,
-  requestTimeoutMs,
-} from '@brenvik/remote-protocol';
+import { type ClientMessage, PROTOCOL_VERSION, requestTimeoutMs } from '@brenvik/remote-protocol';
 import { IPC, messageOf } from '@brenvik/shared-types';
 import WebSocket from 'ws';
 import {
@@ -14,6 +9,7 @@ import {
   readRecord,
   type ServiceAddress,
 } from './hostClient';
+import { PendingCalls } from './pendingCalls';
 
 /** Longer than the whole start of service and host: whoever asked early is answered by the host that comes. */
 export const READY_TIMEOUT_MS = 45_000;
@@ -47,12 +43,6 @@ export interface LinkRoad {
   readonly version: string;
 }
 
-interface PendingRequest {
-  readonly resolve: (result: unknown) => void;
-  readonly reject: (error: Error) => void;
-  readonly deadline: NodeJS.Timeout;
-}
-
 /** Said when it changes, and the host goes by the last word of each. */
 const LASTING: ReadonlySet<string> = new Set([
   IPC.chatRuntime.visible,
@@ -68,7 +58,7 @@ export class WindowLink {
   private isClosed = false;
   private sequence = 0;
   private delayMs = RECONNECT_MIN_MS;
-  private readonly pending = new Map<string, PendingRequest>();
+  private readonly pending = new PendingCalls<string>();
   private readonly waiting = new Set<() => void>();
   private queued: { channel: string; args: readonly unknown[] }[] = [];
   /** What the host forgets with the connection, and the page says or asks only once. */
@@ -89,13 +79,9 @@ export class WindowLink {
     if (channel === IPC.watcher.stop) this.watchedFolders.delete(args[0]);
     this.sequence += 1;
     const id = `w${this.sequence}`;
-    return await new Promise((resolve, reject) => {
-      const late = () =>
-        this.take(id)?.reject(new Error(`Request timeout for channel "${channel}"`));
-      const deadline = setTimeout(late, requestTimeoutMs(channel));
-      this.pending.set(id, { resolve, reject, deadline });
-      this.write({ id, type: 'invoke', channel, args });
-    });
+    const lateText = `Request timeout for channel "${channel}"`;
+    const send = () => this.write({ id, type: 'invoke', channel, args });
+    return await this.pending.start(id, requestTimeoutMs(channel), lateText, send);
   }
 
   /** Nobody waits for these: what is too much while the link is down is lost rather than late. */
@@ -186,9 +172,7 @@ export class WindowLink {
   private lost(): void {
     this.socket = undefined;
     this.isUp = false;
-    for (const id of [...this.pending.keys()]) {
-      this.take(id)?.reject(new Error("The connection to Brenvik's background service was lost"));
-    }
+    this.pending.failAll("The connection to Brenvik's background service was lost");
     if (!this.isClosed) this.connectLater();
   }
 
@@ -227,19 +211,11 @@ export class WindowLink {
     this.socket?.send(JSON.stringify(message));
   }
 
-  private take(id: string): PendingRequest | undefined {
-    const request = this.pending.get(id);
-    this.pending.delete(id);
-    clearTimeout(request?.deadline);
-    return request;
-  }
-
-  private hear(message: Record<string, unknown> | HostMessage): void {
-    const { type, id, channel, args, result, error } = message as Record<string, unknown>;
+  private hear(message: Record<string, unknown>): void {
+    const { type, id, channel, args, result, error } = message;
     if (type === 'response' && typeof id === 'string') {
-      const request = this.take(id);
-      if (typeof error === 'string' && error) request?.reject(new Error(error));
-      else request?.resolve(result);
+      if (typeof error === 'string' && error) this.pending.fail(id, error);
+      else this.pending.answer(id, result);
     } else if (type === 'event' && typeof channel === 'string') {
       const list = Array.isArray(args) ? args : [];
       if (channel === IPC.desktopHost.service) void this.serve(list[0]);

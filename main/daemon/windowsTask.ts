@@ -92,7 +92,7 @@ export function createWindowsTask({ platform, env, stateDir, run }: SignInOption
     rmSync(launcher, { force: true });
   }
 
-  return { isInstalled, install, kickstart, remove };
+  return { install, kickstart, remove };
 }
 
 function readLauncher(file: string): string {

@@ -39,7 +39,8 @@ export function createLinkedDesktop({ clients, tell, channels }: Road, stateDir:
   let config: Partial<DesktopHostConfig> = {};
   let focus: Focus = {};
 
-  const stopLeave = clients.onLeave((clientId) => {
+  // As long as the service lives.
+  clients.onLeave((clientId) => {
     for (const [id, question] of open) {
       if (question.clientId === clientId)
         answered(clientId, id, { error: 'The window has closed.' });
@@ -153,7 +154,7 @@ export function createLinkedDesktop({ clients, tell, channels }: Road, stateDir:
     );
   }
 
-  return { services, take, configure, stop: stopLeave };
+  return { services, take, configure };
 }
 
 const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null;
