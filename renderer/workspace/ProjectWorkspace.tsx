@@ -363,7 +363,10 @@ function useLastUseInside(
   useEffect(() => {
     const listening = new AbortController();
     const follow = ({ target }: Event) => {
-      isInside.current = target instanceof Node && Boolean(area.current?.contains(target));
+      // What is chosen in a menu is for the place that was used before it.
+      const menus = '.topbar [aria-haspopup="menu"], [role="menubar"], .layer-menu';
+      if (!(target instanceof Element) || target.closest(menus)) return;
+      isInside.current = Boolean(area.current?.contains(target));
     };
     for (const kind of ['pointerdown', 'focusin'])
       window.addEventListener(kind, follow, { capture: true, signal: listening.signal });
