@@ -1,5 +1,6 @@
 import {
   type AccountUser,
+  type Fields,
   failure,
   messageOf,
   type SignInAnswer,
@@ -12,7 +13,6 @@ import { signInWithBrowser } from './browserSignIn';
 import { clientId } from './clientIds';
 import { signInToComputer } from './computerAccount';
 import { staysOnComputer } from './serviceAddress';
-import type { Fields } from './serviceRequest';
 
 const PROVIDERS: readonly string[] = ['google', 'apple', 'github'] satisfies SignInProvider[];
 const isProvider = (way: string): way is SignInProvider => PROVIDERS.includes(way);
@@ -74,7 +74,14 @@ async function loginOnComputer(): Promise<SignInAnswer> {
   return finishLogin(answer, 'email');
 }
 
+const PROVIDER_NAMES = { google: 'Google', github: 'GitHub', apple: 'Apple' } as const;
+
 async function loginInBrowser(provider: SignInProvider): Promise<SignInAnswer> {
+  if (staysOnComputer) {
+    return failure(
+      `${PROVIDER_NAMES[provider]} needs an account service, and this app has none. Work on this computer instead.`,
+    );
+  }
   cancelLogin();
   const sign = new AbortController();
   current = sign;
