@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { HostCore } from '@brenvik/host';
 import { startTerminals } from '@brenvik/host/terminal/startTerminals';
-import { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
+import { createHostBus } from '@brenvik/host-core';
 import { spawn } from 'node-pty';
 import type { Measurement } from './measure';
 
@@ -24,15 +24,7 @@ const desktop = new Proxy({} as HostCore['desktop'], {
 });
 
 function startHost(stateDir: string) {
-  const events = new HostEvents();
-  const core: HostCore = {
-    router: new HostRouter(),
-    events,
-    clients: new HostClients(events),
-    messages: new HostMessages(),
-    desktop,
-    stateDir,
-  };
+  const core: HostCore = { ...createHostBus(), desktop, stateDir };
   const stop = startTerminals(core);
   const page = { clientId: 'window:1', kind: 'window', userId: null } as const;
   const invoke = (channel: string, ...args: unknown[]) => core.router.invoke(page, channel, args);
@@ -41,7 +33,7 @@ function startHost(stateDir: string) {
     return {
       write: (data) => invoke('terminal:write', id, data),
       onData: (heard) =>
-        events.subscribe(({ channel, args }) => {
+        core.events.subscribe(({ channel, args }) => {
           if (channel === `terminal:data:${id}`) heard(String(args[0]));
         }),
     };

@@ -1,21 +1,12 @@
 import { attachHost, type DesktopServices, daemonPreferred, STATE_DIR } from '@brenvik/host';
-import {
-  HostClients,
-  HostEvents,
-  HostMessages,
-  HostRouter,
-  type RequestContext,
-  WINDOW_CAPABILITIES,
-} from '@brenvik/host-core';
+import { createHostBus, type RequestContext, WINDOW_CAPABILITIES } from '@brenvik/host-core';
 import type { Events, Requests } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
 import { handle, listen } from './pageChannels';
 import { broadcastToRenderers, getAllWindows, onWindowTracked, pageBacklog } from './windowManager';
 
-export const hostRouter = new HostRouter();
-export const hostEvents = new HostEvents();
-export const hostClients = new HostClients(hostEvents);
-export const hostMessages = new HostMessages();
+const bus = createHostBus();
+export const { router: hostRouter, events: hostEvents, clients: hostClients } = bus;
 
 /** Who asks: a window of this process, or a caller without one, such as a paired phone. */
 export interface RequestEvent {
@@ -58,16 +49,10 @@ let installed = false;
 export function installHostBridge(desktop: DesktopServices): void {
   if (installed) return;
   installed = true;
-  attachHost({
-    router: hostRouter,
-    events: hostEvents,
-    clients: hostClients,
-    messages: hostMessages,
-    desktop,
-    stateDir: STATE_DIR,
-  });
-  hostMessages.onListen((channel) => {
-    listen(channel, (window, args) => hostMessages.deliver(channel, args, windowClientId(window)));
+  attachHost({ ...bus, desktop, stateDir: STATE_DIR });
+  const { messages } = bus;
+  messages.onListen((channel) => {
+    listen(channel, (window, args) => messages.deliver(channel, args, windowClientId(window)));
   });
   hostRouter.onRegister((channel) => {
     handle(channel, (window, args) => hostRouter.invoke(windowContext(window), channel, args));

@@ -2,12 +2,12 @@ import { writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { PRIVATE_FILE } from '@brenvik/host';
-import { type AccountExport, done, failure, type Result } from '@brenvik/shared-types';
+import { type AccountExport, done, failure, fieldsOf, type Result } from '@brenvik/shared-types';
 import { currentShell } from '../currentShell';
 import { getTrackedWindows } from '../windowManager';
 import { forgetDeletedAccount } from './accountState';
 import { getAuthToken } from './authToken';
-import { fieldsOf, requestService } from './serviceRequest';
+import { requestService } from './serviceRequest';
 
 const EXPORT_MS = 30_000;
 /** The service may have to remove a cloud host first. */

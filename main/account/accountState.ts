@@ -3,15 +3,18 @@ import {
   type Announcement,
   type AuthState,
   type ClientNotices,
+  type Fields,
   failure,
+  fieldsOf,
   messageOf,
   type Result,
+  textOf,
 } from '@brenvik/shared-types';
 import { ApiError, apiFetch } from './apiFetch';
 import { clearAuthToken, getAuthToken, onTokenOpened } from './authToken';
 import { createListeners } from './listeners';
 import { staysOnComputer } from './serviceAddress';
-import { type Fields, fieldsOf, requestService, textOf } from './serviceRequest';
+import { requestService } from './serviceRequest';
 import { flush, setServerTelemetry, track } from './telemetry';
 import { tokenClaims, tokenExpiry, tokenUserId } from './tokenClaims';
 

@@ -1,11 +1,6 @@
+import { type Fields, fieldsOf, textOf } from '@brenvik/shared-types';
 import { getAuthToken } from './authToken';
-import {
-  type Fields,
-  fieldsOf,
-  requestService,
-  type ServiceRequest,
-  textOf,
-} from './serviceRequest';
+import { requestService, type ServiceRequest } from './serviceRequest';
 
 /** The service refused. By `status` a caller tells a refused token from a service that is in trouble. */
 export class ApiError extends Error {

@@ -1,9 +1,9 @@
 import { loadSecrets, renewSecretsBackup, updateSecrets } from '@brenvik/host';
-import { messageOf } from '@brenvik/shared-types';
+import { fieldsOf, messageOf } from '@brenvik/shared-types';
 import { onWindowTracked } from '../windowManager';
 import { createListeners } from './listeners';
 import { openSealed, seal } from './sealing';
-import { fieldsOf, requestService } from './serviceRequest';
+import { requestService } from './serviceRequest';
 import { track } from './telemetry';
 import { tokenExpiry, tokenUserId } from './tokenClaims';
 

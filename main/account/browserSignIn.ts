@@ -1,10 +1,9 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { SignInProvider } from '@brenvik/shared-types';
+import { type SignInProvider, textOf } from '@brenvik/shared-types';
 import { openExternal } from '../openExternal';
 import { FAILURE_PAGE, SUCCESS_PAGE } from './browserPages';
-import { textOf } from './serviceRequest';
 import { tokenClaims } from './tokenClaims';
 
 export interface BrowserAnswer {

@@ -1,9 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ensureDirectories, PRIVATE_FILE, STATE_DIR, writeFileWhole } from '@brenvik/host';
-import type { SignInProvider } from '@brenvik/shared-types';
+import { type Fields, fieldsOf, type SignInProvider } from '@brenvik/shared-types';
 import { apiUrl } from './serviceAddress';
-import { type Fields, fieldsOf } from './serviceRequest';
 
 /** The id goes into the address of the provider's page, so only one of the provider's own form is used. */
 const FORMS = {

@@ -3,8 +3,8 @@ import { readFileSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
 import { ensureDirectories, PRIVATE_FILE, STATE_DIR, writeFileWholeSync } from '@brenvik/host';
+import { type Fields, fieldsOf } from '@brenvik/shared-types';
 import { ApiError } from './apiFetch';
-import { type Fields, fieldsOf } from './serviceRequest';
 
 /** The account that stands for this computer. Nobody types its password, so it is made at random and kept here. */
 const accountFile = join(STATE_DIR, 'computer-account.json');

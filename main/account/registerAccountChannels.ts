@@ -1,4 +1,4 @@
-import { done } from '@brenvik/shared-types';
+import { done, fieldsOf, textOf } from '@brenvik/shared-types';
 import { hostHandle } from '../host';
 import { broadcastToRenderers, getTrackedWindows, sendToPage } from '../windowManager';
 import { deleteAccount, exportData } from './accountData';
@@ -13,7 +13,6 @@ import {
   refreshUser,
 } from './accountState';
 import { startTokenRefresh } from './authToken';
-import { fieldsOf, textOf } from './serviceRequest';
 import { cancelLogin, login, loginWithEmail } from './signIn';
 import { reportError, trackFromRenderer } from './telemetry';
 

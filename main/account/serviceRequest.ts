@@ -26,11 +26,3 @@ export async function requestService(
     signal: AbortSignal.timeout(timeoutMs),
   });
 }
-
-export type Fields = Readonly<Record<string, unknown>>;
-
-/** What came over the network, as a record to look into. */
-export const fieldsOf = (value: unknown): Fields =>
-  typeof value === 'object' && value !== null ? (value as Fields) : {};
-
-export const textOf = (value: unknown): string | null => (typeof value === 'string' ? value : null);

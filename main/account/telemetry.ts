@@ -9,11 +9,12 @@ import {
   STATE_DIR,
   writeFileWholeSync,
 } from '@brenvik/host';
+import { fieldsOf } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
 import { appVersion, isPackaged } from '../version';
 import { onCompanionTracked, onWindowTracked } from '../windowManager';
 import { redactText } from './redactText';
-import { fieldsOf, requestService } from './serviceRequest';
+import { requestService } from './serviceRequest';
 
 const FIRST_FLUSH_MS = 15_000;
 const FLUSH_MS = 120_000;

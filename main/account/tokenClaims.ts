@@ -1,4 +1,4 @@
-import { type Fields, fieldsOf, textOf } from './serviceRequest';
+import { type Fields, fieldsOf, textOf } from '@brenvik/shared-types';
 
 /** What the token says of itself. Only the service checks the signature; here it tells the date and the name. */
 export function tokenClaims(token: string): Fields {

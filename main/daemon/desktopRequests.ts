@@ -1,4 +1,5 @@
 import type { Notice } from '@brenvik/host';
+import { fieldsOf } from '@brenvik/shared-types';
 import { desktopServices } from '../desktopServices';
 
 /** What the host may have done in the built-in browser. */
@@ -19,8 +20,6 @@ const BROWSER_METHODS: ReadonlySet<string> = new Set([
 ]);
 
 const textOr = (value: unknown, other: string) => String(value ?? other);
-const recordOf = (value: unknown) =>
-  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
 
 /** Runs what a host in the background service asks of this desktop; nothing beyond this list. */
 export async function runService(name: string, args: readonly unknown[]): Promise<unknown> {
@@ -32,7 +31,7 @@ export async function runService(name: string, args: readonly unknown[]): Promis
   }
   switch (name) {
     case 'notify':
-      await desktopServices.notify(recordOf(first) as unknown as Notice);
+      await desktopServices.notify(fieldsOf(first) as unknown as Notice);
       return true;
     case 'playSound':
       return await desktopServices.playSound(textOr(first, 'default'));
@@ -51,10 +50,10 @@ export async function runService(name: string, args: readonly unknown[]): Promis
       await desktopServices.ptyLimitReached();
       return true;
     case 'telemetry':
-      desktopServices.track(textOr(first, ''), recordOf(second));
+      desktopServices.track(textOr(first, ''), fieldsOf(second));
       return true;
     case 'feedEvent':
-      desktopServices.feedEvent(recordOf(first));
+      desktopServices.feedEvent(fieldsOf(first));
       return true;
     default:
       throw new Error(`Unknown service: ${name}`);

@@ -1,5 +1,5 @@
 import { type ControlCall, SESSION_DATA } from '@brenvik/remote-protocol';
-import type { Stop } from '@brenvik/shared-types';
+import { type Fields, fieldsOf, type Stop } from '@brenvik/shared-types';
 import WebSocket from 'ws';
 import { daemonManager } from './daemonManager';
 import { PendingCalls } from './pendingCalls';
@@ -183,10 +183,9 @@ export class HostClient {
 export const hostClient = new HostClient(daemonManager);
 
 /** An empty record for whatever is no JSON object. */
-export function readRecord(text: string): Record<string, unknown> {
+export function readRecord(text: string): Fields {
   try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
+    return fieldsOf(JSON.parse(text));
   } catch {
     return {};
   }

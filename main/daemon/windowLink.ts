@@ -1,6 +1,6 @@
 import { WINDOW_CAPABILITIES } from '@brenvik/host-core';
 import { type ClientMessage, PROTOCOL_VERSION, requestTimeoutMs } from '@brenvik/remote-protocol';
-import { IPC, messageOf } from '@brenvik/shared-types';
+import { type Fields, fieldsOf, IPC, messageOf } from '@brenvik/shared-types';
 import WebSocket from 'ws';
 import {
   HANDSHAKE_MS,
@@ -211,7 +211,7 @@ export class WindowLink {
     this.socket?.send(JSON.stringify(message));
   }
 
-  private hear(message: Record<string, unknown>): void {
+  private hear(message: Fields): void {
     const { type, id, channel, args, result, error } = message;
     if (type === 'response' && typeof id === 'string') {
       if (typeof error === 'string' && error) this.pending.fail(id, error);
@@ -242,7 +242,7 @@ export class WindowLink {
 
   /** The host asks for what only the desktop can do. */
   private async serve(request: unknown): Promise<void> {
-    const { id, name, args } = (request ?? {}) as Record<string, unknown>;
+    const { id, name, args } = fieldsOf(request);
     if (typeof id !== 'string' || typeof name !== 'string') return;
     const answer = await this.road.runService(name, Array.isArray(args) ? args : []).then(
       (value) => ({ value }),

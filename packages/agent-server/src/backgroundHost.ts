@@ -1,4 +1,4 @@
-import { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
+import { createHostBus } from '@brenvik/host-core';
 import type { AgentRecord, DesktopHostConfig, TerminalRecord } from '@brenvik/remote-protocol';
 import { startClientLinks } from './clientLinks';
 import { createLinkedDesktop } from './linkedDesktop';
@@ -10,17 +10,9 @@ const TURNS_STOP_MS = 5_000;
 
 /** The host as it runs in this service, with the door through which its clients come. */
 export function createBackgroundHost(stateDir: string) {
-  const router = new HostRouter();
-  const events = new HostEvents();
-  const clients = new HostClients(events);
-  const messages = new HostMessages();
-  const links = startClientLinks({ router, events, clients, messages }, (...said) =>
-    desktop.take(...said),
-  );
-  const desktop = createLinkedDesktop(
-    { clients, tell: links.tell, channels: () => router.channels() },
-    stateDir,
-  );
+  const bus = createHostBus();
+  const links = startClientLinks(bus, (...said) => desktop.take(...said));
+  const desktop = createLinkedDesktop(bus, links.tell, stateDir);
   let loading: Promise<LoadedHost> | undefined;
   let running: LoadedHost | undefined;
   /** Starts and stops come from several apps at any moment; each waits for the one before. */
@@ -34,7 +26,7 @@ export function createBackgroundHost(stateDir: string) {
 
   async function load(): Promise<LoadedHost> {
     const host = await import('./loadedHost');
-    host.attachHost({ router, events, clients, messages, desktop: desktop.services, stateDir });
+    host.attachHost({ ...bus, desktop: desktop.services, stateDir });
     return host;
   }
 

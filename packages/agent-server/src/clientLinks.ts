@@ -1,10 +1,4 @@
-import type {
-  HostClients,
-  HostEvent,
-  HostEvents,
-  HostMessages,
-  HostRouter,
-} from '@brenvik/host-core';
+import type { HostBus, HostEvent } from '@brenvik/host-core';
 import {
   type ClientMessage,
   type Hello,
@@ -15,13 +9,6 @@ import {
 } from '@brenvik/remote-protocol';
 import { messageOf } from '@brenvik/shared-types';
 import type { WebSocket } from 'ws';
-
-interface HostBus {
-  readonly router: HostRouter;
-  readonly events: HostEvents;
-  readonly clients: HostClients;
-  readonly messages: HostMessages;
-}
 
 /** What one connection has said of itself. */
 interface Link {

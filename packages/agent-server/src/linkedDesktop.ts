@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { ClipboardContent, DesktopServices, Picture } from '@brenvik/host/desktopServices';
-import type { Capability, HostClients } from '@brenvik/host-core';
+import type { Capability, HostBus } from '@brenvik/host-core';
 import type { DesktopHostConfig } from '@brenvik/remote-protocol';
-import { IPC, messageOf } from '@brenvik/shared-types';
+import { fieldsOf, IPC, messageOf } from '@brenvik/shared-types';
 
 /** What the app tells every few seconds of the window in front. */
 interface Focus {
@@ -20,12 +20,7 @@ interface Question {
   readonly clientId: string;
   readonly settle: (answer: Answer) => void;
 }
-interface Road {
-  readonly clients: HostClients;
-  readonly tell: (clientId: string, channel: string, ...args: readonly unknown[]) => void;
-  /** Every request that the host answers. */
-  readonly channels: () => readonly string[];
-}
+type Tell = (clientId: string, channel: string, ...args: readonly unknown[]) => void;
 
 const SECOND = 1000;
 /** Opening a slow page, or a whole round of clicks. */
@@ -34,7 +29,11 @@ const BROWSER_MS = 120 * SECOND;
 const PERSON_MS = 600 * SECOND;
 
 /** The desktop as a host in the background service has it: a window is asked, if one is open. */
-export function createLinkedDesktop({ clients, tell, channels }: Road, stateDir: string) {
+export function createLinkedDesktop(
+  { clients, router }: Pick<HostBus, 'clients' | 'router'>,
+  tell: Tell,
+  stateDir: string,
+) {
   const open = new Map<string, Question>();
   let config: Partial<DesktopHostConfig> = {};
   let focus: Focus = {};
@@ -132,14 +131,14 @@ export function createLinkedDesktop({ clients, tell, channels }: Road, stateDir:
     const [first, second] = args;
     switch (channel) {
       case IPC.desktopHost.serviceResult:
-        return answered(clientId, String(first), isRecord(second) ? second : {});
+        return answered(clientId, String(first), fieldsOf(second));
       case IPC.desktopHost.focusedCapabilities:
-        focus = isRecord(first) ? first : {};
+        focus = fieldsOf(first);
         return;
       case IPC.desktopHost.configure:
-        return configure(isRecord(first) ? first : {});
+        return configure(fieldsOf(first));
       case IPC.desktopHost.channels:
-        return channels();
+        return router.channels();
       default:
         throw new Error(`There is no request "${channel}".`);
     }
@@ -156,5 +155,3 @@ export function createLinkedDesktop({ clients, tell, channels }: Road, stateDir:
 
   return { services, take, configure };
 }
-
-const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null;

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { DesktopHostConfig } from '@brenvik/remote-protocol';
+import { fieldsOf } from '@brenvik/shared-types';
 import { createBackgroundHost } from './backgroundHost';
 import { createCleanup } from './cleanup';
 import { type ControlConnection, type ControlTable, createControlChannel } from './controlChannel';
@@ -21,7 +21,6 @@ const text = (value: unknown, name: string): string => {
   if (typeof value !== 'string' || !value) throw new Error(`${name} must be a text.`);
   return value;
 };
-const record = (value: unknown) => (typeof value === 'object' && value !== null ? value : {});
 const texts = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
 
@@ -47,14 +46,14 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
     'agent.list': () => host.agents(),
     'watcher.list': () => watchers.list(),
     'watcher.start': (watch) => {
-      const { projectPath, ignoredPatterns } = record(watch) as Record<string, unknown>;
+      const { projectPath, ignoredPatterns } = fieldsOf(watch);
       return watchers.start(text(projectPath, 'The project path'), texts(ignoredPatterns));
     },
     'watcher.stop': (projectPath) => watchers.stop(text(projectPath, 'The project path')),
     'cleanup.onQuit': () => cleanup.whenGone(connection),
     'cleanup.lastSummary': () => cleanup.lastSummary(),
     'desktopHost.start': async (config) => {
-      await host.start(record(config) as Partial<DesktopHostConfig>);
+      await host.start(fieldsOf(config));
       return { port: doors.port };
     },
     'desktopHost.stop': () => host.stop(),

@@ -1,3 +1,4 @@
+export * from './bus';
 export * from './clients';
 export * from './events';
 export * from './messages';

@@ -1,13 +1,9 @@
-import type { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
+import type { HostBus } from '@brenvik/host-core';
 import type { Stop } from '@brenvik/shared-types';
 import type { DesktopServices } from './desktopServices';
 
 /** What every service of the host is given. */
-export interface HostCore {
-  readonly router: HostRouter;
-  readonly events: HostEvents;
-  readonly clients: HostClients;
-  readonly messages: HostMessages;
+export interface HostCore extends HostBus {
   /** What only the desktop can do. */
   readonly desktop: DesktopServices;
   /** The folder of everything the system stores for this user. */

@@ -7,6 +7,7 @@ export * from './channel-rules';
 export * from './cli-constants';
 export * from './commands';
 export * from './editor-tabs';
+export * from './fields';
 export * from './git-errors';
 export * from './git-url';
 export * from './hq-cron';

@@ -1,4 +1,4 @@
-import { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
+import { createHostBus } from '@brenvik/host-core';
 import type { HostCore } from '../hostCore';
 import { reopenTerminals } from '../terminal/hostTerminals';
 import { startTerminals } from '../terminal/startTerminals';
@@ -6,15 +6,7 @@ import { noDesktop } from './testHost';
 
 /** A service of its own with one terminal, until somebody kills it. */
 const [stateDir = '', cwd = '', command = ''] = process.argv.slice(2);
-const events = new HostEvents();
-const core: HostCore = {
-  router: new HostRouter(),
-  events,
-  clients: new HostClients(events),
-  messages: new HostMessages(),
-  desktop: noDesktop,
-  stateDir,
-};
+const core: HostCore = { ...createHostBus(), desktop: noDesktop, stateDir };
 startTerminals(core);
 await reopenTerminals();
 const page = { clientId: 'window:1', kind: 'window', userId: null } as const;

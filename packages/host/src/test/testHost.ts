@@ -1,4 +1,4 @@
-import { HostClients, HostEvents, HostMessages, HostRouter } from '@brenvik/host-core';
+import { createHostBus } from '@brenvik/host-core';
 import type { Requests } from '@brenvik/shared-types';
 import { onTestFinished } from 'vitest';
 import type { DesktopServices } from '../desktopServices';
@@ -32,17 +32,13 @@ interface TestHostOptions {
 
 /** A host as a page meets it: its services behind the router, in a state folder of its own. */
 export function startTestHost({ stateDir, desktop, services }: TestHostOptions = {}) {
-  const events = new HostEvents();
   const core: HostCore = {
-    router: new HostRouter(),
-    events,
-    clients: new HostClients(events),
-    messages: new HostMessages(),
+    ...createHostBus(),
     desktop: { ...noDesktop, ...desktop },
     stateDir: stateDir ?? temporaryFolder(),
   };
   const heard: { channel: string; args: readonly unknown[]; target?: string }[] = [];
-  events.subscribe((event) => heard.push(event));
+  core.events.subscribe((event) => heard.push(event));
   const stops = services ? services.map((start) => start(core)) : [startServices(core)];
   const stop = () => {
     for (const end of stops.splice(0).reverse()) end();
