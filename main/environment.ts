@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url';
 export const rootDir = fileURLToPath(new URL('../..', import.meta.url));
 
 export const IS_DEV_PROFILE = () => process.env.BRENVIK_DEV === '1';
-export const profileName = () =>
+const profileName = () =>
   IS_DEV_PROFILE() ? (process.env.BRENVIK_PROFILE ?? '').replace(/[^A-Za-z0-9-]/g, '') : '';
 
 /** Values from a developer's file, for variables that have none yet. Quotes are part of a value. */
@@ -29,9 +29,6 @@ export function readOverrides(): void {
   }
 }
 
-const variant = (base: string, separator: string) =>
-  [base, IS_DEV_PROFILE() ? 'dev' : '', profileName()].filter(Boolean).join(separator);
-
 /** Each instance has its own folder, and with it its own single-instance lock. */
 export function userDataDir(): string {
   const home = homedir();
@@ -40,7 +37,8 @@ export function userDataDir(): string {
     win32: process.env.APPDATA ?? join(home, 'AppData/Roaming'),
   }[process.platform as string];
   const base = platformFolder ?? (process.env.XDG_CONFIG_HOME || join(home, '.config'));
-  return join(base, variant('brenvik', '-'));
+  const name = ['brenvik', IS_DEV_PROFILE() && 'dev', profileName()].filter(Boolean).join('-');
+  return join(base, name);
 }
 
 export function appName(): string {

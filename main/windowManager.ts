@@ -1,41 +1,37 @@
 import type { Events, Stop } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
 
+/** The open windows of one kind. */
+function createWindowList() {
+  const windows = new Set<ShellWindow>();
+  const listeners = new Set<(window: ShellWindow) => void>();
+  const open = () => [...windows].filter((window) => window.isOpen);
+  return {
+    open,
+    track(window: ShellWindow): void {
+      windows.add(window);
+      window.on('closed', () => windows.delete(window));
+      for (const tracked of listeners) tracked(window);
+    },
+    /** Called at once with the windows that are there, then with each new one. */
+    onTracked(tracked: (window: ShellWindow) => void): Stop {
+      for (const window of open()) tracked(window);
+      listeners.add(tracked);
+      return () => listeners.delete(tracked);
+    },
+  };
+}
+
 /** Editor windows hold projects; companion windows, the orb among them, only listen. */
-const editors = new Set<ShellWindow>();
-const companions = new Set<ShellWindow>();
-const listeners = new Set<(window: ShellWindow) => void>();
-const companionListeners = new Set<(window: ShellWindow) => void>();
+const editors = createWindowList();
+const companions = createWindowList();
 
-export function trackWindow(window: ShellWindow): void {
-  editors.add(window);
-  window.on('closed', () => editors.delete(window));
-  for (const tracked of listeners) tracked(window);
-}
-
-export function trackCompanionWindow(window: ShellWindow): void {
-  companions.add(window);
-  window.on('closed', () => companions.delete(window));
-  for (const tracked of companionListeners) tracked(window);
-}
-
-/** Called at once with the windows that are there, then with each new one. */
-export function onWindowTracked(tracked: (window: ShellWindow) => void): Stop {
-  for (const window of getTrackedWindows()) tracked(window);
-  listeners.add(tracked);
-  return () => listeners.delete(tracked);
-}
-
-/** The same for the windows that only listen. */
-export function onCompanionTracked(tracked: (window: ShellWindow) => void): Stop {
-  for (const window of getCompanionWindows()) tracked(window);
-  companionListeners.add(tracked);
-  return () => companionListeners.delete(tracked);
-}
-
-export const getTrackedWindows = () => [...editors].filter((window) => window.isOpen);
-const getCompanionWindows = () => [...companions].filter((window) => window.isOpen);
-export const getAllWindows = () => [...getTrackedWindows(), ...getCompanionWindows()];
+export const trackWindow = editors.track;
+export const onWindowTracked = editors.onTracked;
+export const getTrackedWindows = editors.open;
+export const trackCompanionWindow = companions.track;
+export const onCompanionTracked = companions.onTracked;
+export const getAllWindows = () => [...getTrackedWindows(), ...companions.open()];
 
 export function getFocusedOrFirstWindow(): ShellWindow | undefined {
   const open = getTrackedWindows();

@@ -7,6 +7,7 @@ import { chromeColors, effectiveAppearance } from './frameColors';
 import { closePuckWindow } from './standIns';
 import { isDev } from './version';
 import { getAllWindows, getTrackedWindows, trackWindow } from './windowManager';
+import { zoomFactor } from './zoom';
 
 const DEFAULT_SIZE = { width: 1400, height: 900 };
 const MINIMUM_SIZE = { width: 1000, height: 600 };
@@ -78,9 +79,6 @@ export async function createWindow(): Promise<ShellWindow> {
   if (isDev() && !process.env.BRENVIK_NO_DEVTOOLS) window.toggleTools().catch(() => {});
   return window;
 }
-
-/** Zoom steps as browsers count them: each level is a fifth larger. */
-export const zoomFactor = (level: number) => 1.2 ** level;
 
 function watchWindow(window: ShellWindow): void {
   window.on('loaded', () => {

@@ -1,9 +1,7 @@
 import { type Bridge, IPC, type SyncMessages } from '@brenvik/shared-types';
 import type { PageShell } from '@brenvik/shell/contract';
+import { zoomFactor, zoomLevel } from '../zoom';
 import { createPatterns, type Patterns } from './patterns';
-
-/** Each level draws the page a fifth larger than the one before. */
-const ZOOM_STEP = 1.2;
 
 /** Builds the object through which a page reaches everything else. It is fixed from then on. */
 export function createBridge(shell: PageShell): Bridge {
@@ -72,12 +70,11 @@ export function createBridge(shell: PageShell): Bridge {
     browser: methods(IPC.browser),
     zoom: {
       setLevel: (level) => {
-        shell.setZoom(ZOOM_STEP ** level);
+        shell.setZoom(zoomFactor(level));
         // An unsaved level still holds for this page.
         call(IPC.settings.updatePreferences)({ zoomLevel: level }).catch(() => undefined);
       },
-      // Rounded, because the way there and back through the factor is not exact.
-      getLevel: () => Number((Math.log(shell.getZoom()) / Math.log(ZOOM_STEP)).toFixed(6)),
+      getLevel: () => zoomLevel(shell.getZoom()),
       getFactor: () => shell.getZoom(),
     },
     lsp: {

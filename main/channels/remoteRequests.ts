@@ -2,19 +2,19 @@ import { done, type Events, failure, type Result } from '@brenvik/shared-types';
 import { hostHandle } from '../host';
 import { getFocusedOrFirstWindow, sendToPage } from '../windowManager';
 
-type Checked = readonly [value: unknown, refusal: string];
-
 /**
  * A paired phone wishes a change of the workspace. The page owns projects and terminals, so the wish is checked and
- * handed to the window the user sees.
+ * handed to the window the user sees. `refusals` has a sentence for each argument that is missing.
  */
 function pass<C extends keyof Events>(
-  checks: readonly Checked[],
   channel: C,
+  refusals: readonly string[],
   ...args: Events[C]
 ): Result {
-  const refused = checks.find(([value]) => typeof value !== 'string' || value === '');
-  if (refused) return failure(refused[1]);
+  const refused = refusals.find(
+    (_, place) => typeof args[place] !== 'string' || args[place] === '',
+  );
+  if (refused) return failure(refused);
   const window = getFocusedOrFirstWindow();
   if (!window) return failure('No active window');
   sendToPage(window, channel, ...args);
@@ -23,42 +23,27 @@ function pass<C extends keyof Events>(
 
 export function registerRemoteRequests(): void {
   hostHandle('remote:openProject', (_event, path) => {
-    const passed = pass([[path, 'Invalid path']], 'window:projectAdded', path);
+    const passed = pass('window:projectAdded', ['Invalid path'], path);
     if (passed.success) void getFocusedOrFirstWindow()?.focus();
     return passed;
   });
   hostHandle('remote:closeProject', (_event, path) =>
-    pass([[path, 'Invalid project path']], 'remote:closeProjectRequested', path),
+    pass('remote:closeProjectRequested', ['Invalid project path'], path),
   );
   hostHandle('remote:addTerminal', (_event, path) =>
-    pass([[path, 'Invalid path']], 'remote:addTerminalRequested', path),
+    pass('remote:addTerminalRequested', ['Invalid path'], path),
   );
-  hostHandle('remote:removeTerminal', (_event, path, terminal) => {
-    const checks: Checked[] = [
-      [path, 'Invalid path'],
-      [terminal, 'Invalid terminal id'],
-    ];
-    return pass(checks, 'remote:removeTerminalRequested', path, terminal);
-  });
-  hostHandle('remote:setActiveTerminal', (_event, path, terminal) => {
-    const checks: Checked[] = [
-      [path, 'Invalid path'],
-      [terminal, 'Invalid terminal id'],
-    ];
-    return pass(checks, 'remote:setActiveTerminalRequested', path, terminal);
-  });
-  hostHandle('remote:openFile', (_event, path, file) => {
-    const checks: Checked[] = [
-      [path, 'Invalid project path'],
-      [file, 'Invalid file path'],
-    ];
-    return pass(checks, 'remote:openFileRequested', path, file);
-  });
-  hostHandle('remote:setView', (_event, path, view) => {
-    const checks: Checked[] = [
-      [path, 'Invalid project path'],
-      [view, 'Invalid view'],
-    ];
-    return pass(checks, 'remote:setViewRequested', path, view);
-  });
+  const terminal = ['Invalid path', 'Invalid terminal id'];
+  hostHandle('remote:removeTerminal', (_event, ...asked) =>
+    pass('remote:removeTerminalRequested', terminal, ...asked),
+  );
+  hostHandle('remote:setActiveTerminal', (_event, ...asked) =>
+    pass('remote:setActiveTerminalRequested', terminal, ...asked),
+  );
+  hostHandle('remote:openFile', (_event, ...asked) =>
+    pass('remote:openFileRequested', ['Invalid project path', 'Invalid file path'], ...asked),
+  );
+  hostHandle('remote:setView', (_event, ...asked) =>
+    pass('remote:setViewRequested', ['Invalid project path', 'Invalid view'], ...asked),
+  );
 }

@@ -5,6 +5,7 @@ import {
   saveProjectState,
   updateSettings,
 } from '@brenvik/host';
+import { isRecord } from '@brenvik/host/state/recordFile';
 import {
   type ChatSessionChanges,
   done,
@@ -17,9 +18,6 @@ import { handleSync } from '../pageChannels';
 import { saveFullState } from '../saveFullState';
 import { refreshStateSync } from '../standIns';
 import { broadcastToRenderers } from '../windowManager';
-
-const isRecord = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export function registerStateChannels(): void {
   hostHandle('state:load', () => loadFullState());
@@ -39,16 +37,16 @@ export function registerStateChannels(): void {
 
   // The last writes of a page that unloads: it waits for the answer, and false tells it that nothing was kept.
   handleSync('state:saveSync', (window, [state]) =>
-    isRecord(state) ? saveFullState(state as FullState, window) : false,
+    isRecord(state) ? saveFullState(state as Partial<FullState>, window) : false,
   );
   handleSync('state:saveProjectSync', (_window, [path, state]) =>
     typeof path === 'string' && isRecord(state)
-      ? saveProjectState(path, state as ProjectState)
+      ? saveProjectState(path, state as Partial<ProjectState>)
       : false,
   );
   handleSync('chat:saveSessionsSync', (_window, [path, changes]) =>
     typeof path === 'string' && isRecord(changes)
-      ? saveChatSessions(path, changes as ChatSessionChanges).success
+      ? saveChatSessions(path, changes as Partial<ChatSessionChanges>).success
       : false,
   );
 }
