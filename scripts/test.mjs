@@ -5,12 +5,13 @@ import { compileNativeModules, prepare } from './prepare.mjs';
 import { run } from './run.mjs';
 
 const reports = mkdtempSync(join(tmpdir(), 'brenvik-tests-'));
+const hasColours = process.stdout.isTTY === true;
 const totals = { passed: 0, failed: 0 };
 
 /** Runs a part to its end. A fault outside of any single test counts as one failure, a part without tests as one test. */
 async function check(name, command, args, { env, countTests = () => [1, 0] } = {}) {
   const began = performance.now();
-  const colours = process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' };
+  const colours = hasColours ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' };
   const { code, output } = await run(command, args, { quiet: true, env: { ...colours, ...env } });
   const seconds = ((performance.now() - began) / 1000).toFixed(1);
   const [passed, failed] = code === 0 ? countTests() : countFailed(countTests);
@@ -18,6 +19,7 @@ async function check(name, command, args, { env, countTests = () => [1, 0] } = {
   totals.failed += failed;
   console.log(`${failed === 0 ? '✓' : '✗'} ${name} (${seconds} s)`);
   if (failed > 0) console.log(`\n${output.trim()}\n`);
+  return failed === 0;
 }
 
 function countFailed(countTests) {
@@ -53,22 +55,35 @@ async function wholeApp() {
   });
 }
 
-try {
-  await prepare({ forTests: true });
-  await Promise.all([
-    compileNativeModules(),
-    check('types', 'npx', ['tsc', '-b']),
-    check('lint and format', 'npx', ['biome', 'ci', '--diagnostic-level=warn', '.']),
+/** Whether a step without tests of its own came to its end; else it counts as one failure. */
+const isDone = (step) =>
+  step.then(
+    () => true,
+    (error) => {
+      console.log(error.message);
+      totals.failed += 1;
+      return false;
+    },
+  );
+
+const lint = ['biome', 'ci', '--diagnostic-level=warn', `--colors=${hasColours ? 'force' : 'off'}`];
+
+if (await isDone(prepare({ forTests: true }))) {
+  const [isCompiled, isBuilt] = await Promise.all([
+    isDone(compileNativeModules()),
     check('build', process.execPath, ['scripts/build.mjs']),
+    check('types', 'npx', ['tsc', '-b']),
+    check('lint and format', 'npx', [...lint, '.']),
     vitest('rules', 'pure'),
     vitest('controls', 'browser'),
   ]);
-  // Terminals, browsers and their deadlines get the machine for themselves.
-  await vitest('services', 'native');
-  await wholeApp();
-} catch (error) {
-  console.log(error.message);
-  totals.failed += 1;
+  if (isCompiled && isBuilt) {
+    // Terminals, browsers and their deadlines get the machine for themselves.
+    await vitest('services', 'native');
+    await wholeApp();
+  } else {
+    console.log('Without a build, neither the services nor the whole app were tested.');
+  }
 }
 rmSync(reports, { recursive: true, force: true });
 console.log(`${totals.passed} passed, ${totals.failed} failed`);
