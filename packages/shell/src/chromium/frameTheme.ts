@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import type { FrameColors } from '../contract';
 
 const NAME = 'brenvik';
@@ -38,7 +38,14 @@ window, .background, headerbar, .titlebar { background: ${background}; }
   }
 }
 
-export const frameEnvironment = (profile: string): NodeJS.ProcessEnv => ({
-  XDG_DATA_HOME: dataHome(profile),
-  ...(existsSync(themeFolder(profile)) && { GTK_THEME: NAME }),
-});
+export function frameEnvironment(profile: string): NodeJS.ProcessEnv {
+  // The program that writes menu entries also leaves some in the home folder itself; ours writes none.
+  const programs = join(dataHome(profile), 'bin');
+  mkdirSync(programs, { recursive: true });
+  writeFileSync(join(programs, 'xdg-desktop-menu'), '#!/bin/sh\n', { mode: 0o755 });
+  return {
+    XDG_DATA_HOME: dataHome(profile),
+    PATH: [programs, process.env.PATH].join(delimiter),
+    ...(existsSync(themeFolder(profile)) && { GTK_THEME: NAME }),
+  };
+}
