@@ -12,6 +12,9 @@ interface Order {
   readonly reject: (error: Error) => void;
 }
 
+/** A window's two sockets: the page's own, and that of the host page around it. */
+export type Line = 'page' | 'host';
+
 const WAITS_FOR_PERSON = new Set<keyof PageServices>(['ask', 'choose', 'notify']);
 const ORDER_DEADLINE_MS = 15_000;
 /** How long a synchronous message waits for those that the page sent before it on the other socket. */
@@ -51,7 +54,7 @@ export class PageLink {
     return this.#page?.bufferedAmount ?? 0;
   }
 
-  attach(line: 'page' | 'host', socket: WebSocket): void {
+  attach(line: Line, socket: WebSocket): void {
     if (line === 'page') {
       // A new document took over; what the old one still gets is nobody's.
       this.#page?.close();

@@ -15,7 +15,7 @@ beforeAll(async () => {
     isHost: (host) => host === 'ours.localhost',
     isOrigin: (origin) => origin === 'http://ours.localhost',
     answer: (_address, response) => void response.end(),
-    connected: (_address, socket) => socket.send('welcome'),
+    connected: (_key, _line, socket) => socket.send('welcome'),
   });
 });
 afterAll(() => {

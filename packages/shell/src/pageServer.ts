@@ -6,6 +6,7 @@ import { type AddressInfo, connect } from 'node:net';
 import { extname, join, normalize } from 'node:path';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { ShellOptions } from './contract';
+import type { Line } from './pageLink';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.css': 'text/css',
@@ -51,7 +52,7 @@ export interface PageServerOptions {
     response: ServerResponse,
     asked: IncomingMessage,
   ) => void | Promise<void>;
-  readonly connected: (address: URL, socket: WebSocket) => void;
+  readonly connected: (key: string, line: Line, socket: WebSocket) => void;
   /** Put in front of everything in the head of each page. */
   readonly head?: string;
 }
@@ -99,7 +100,8 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     } else if (address.pathname === '/~shell/socket') {
       sockets.handleUpgrade(asked, socket, head, (open) => {
         open.on('error', () => open.terminate());
-        options.connected(address, open);
+        const line = address.searchParams.get('line') === 'host' ? 'host' : 'page';
+        options.connected(address.searchParams.get('key') ?? '', line, open);
       });
     } else if ('devServer' in options.pages) {
       // The development server tells its pages about changes this way.

@@ -36,17 +36,14 @@ class BrowserShell implements Shell {
 
   constructor(options: ShellOptions) {
     this.#options = options;
-    this.system = createSystem(
-      {
-        systemIdOf: () => undefined,
-        serve: (asker, name, ...args) =>
-          (this.#windows.get(asker?.id ?? 0) ?? this.#currentWindow()).link.serve(name, ...args),
-        // Tabs lie anywhere, so the place that the app remembers for its windows stays as it is.
-        workAreas: async () => [{ x: -1e6, y: -1e6, width: 2e6, height: 2e6 }],
-        hasDisplay: Boolean(process.env.DISPLAY) && !options.headless,
-      },
-      'light',
-    );
+    this.system = createSystem({
+      systemIdOf: () => undefined,
+      serve: (asker, name, ...args) =>
+        (this.#windows.get(asker?.id ?? 0) ?? this.#currentWindow()).link.serve(name, ...args),
+      // Tabs lie anywhere, so the place that the app remembers for its windows stays as it is.
+      workAreas: async () => [{ x: -1e6, y: -1e6, width: 2e6, height: 2e6 }],
+      hasDisplay: Boolean(process.env.DISPLAY) && !options.headless,
+    });
     const { openExternal } = this.system;
     this.system.openExternal = async (target) => {
       // The user sits at the browser, which may run on another computer.
@@ -91,13 +88,12 @@ class BrowserShell implements Shell {
       isHost,
       isOrigin: (origin) => origin.startsWith('http://') && isHost(origin.slice(7)),
       answer: (address, response, asked) => this.#answer(address, response, asked),
-      connected: (address, socket) => {
-        const window = this.#tabs.get(address.searchParams.get('key') ?? '');
+      connected: (key, line, socket) => {
+        const window = this.#tabs.get(key);
         if (!window) {
           socket.close();
           return;
         }
-        const line = address.searchParams.get('line') === 'host' ? 'host' : 'page';
         window.link.attach(line, socket);
         if (line === 'host') socket.on('close', () => this.#left(window));
       },

@@ -1,77 +1,40 @@
 import {
   type Appearance,
-  type Bounds,
   type FrameColors,
   NotPossible,
-  type Off,
-  type PageCalls,
-  type ShellWindow,
   type WindowEvents,
   type WindowOptions,
   type WindowState,
 } from '../contract';
-import { Emitter } from '../emitter';
 import type { EditCommand } from '../page/services';
-import { PageLink } from '../pageLink';
+import { type PageOwner, PageWindow } from '../pageWindow';
 
-export interface TabOwner {
-  readonly calls: PageCalls;
+interface TabOwner extends PageOwner {
   readonly appearance: (now: Appearance) => void;
-  readonly external: (address: string, window: ShellWindow) => void;
-  readonly forget: () => void;
 }
 
 const refuse = (what: string) =>
   Promise.reject(new NotPossible(`Brenvik runs in a browser tab, which cannot be ${what}.`));
 
 /** A window of the app, shown by whichever tab has its link. */
-export class TabWindow implements ShellWindow {
-  readonly id: number;
-  readonly kind: 'window' | 'orb';
-  readonly options: WindowOptions;
-  readonly link: PageLink;
-  isOpen = true;
-  isFocused = false;
+export class TabWindow extends PageWindow {
   isVisible = false;
-  state: WindowState = 'normal';
-  readonly bounds: Bounds;
-  colors: FrameColors;
-  readonly #events = new Emitter<WindowEvents>();
   readonly #owner: TabOwner;
-  #hasPainted = false;
 
   constructor(id: number, options: WindowOptions, owner: TabOwner) {
-    this.id = id;
-    this.kind = options.kind ?? 'window';
-    this.options = options;
-    this.colors = options.colors;
-    this.bounds = { x: 0, y: 0, ...options.position, ...options.size };
+    super(id, options, owner);
     this.#owner = owner;
-    this.link = new PageLink(this, owner.calls, (fact, details) => this.#learn(fact, details));
   }
 
-  get backlog(): number {
-    return this.link.backlog;
-  }
-
-  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off {
-    return this.#events.on(event, listener);
-  }
-
-  #learn(fact: string, details: unknown[]): void {
+  protected override learn(fact: string, details: unknown[]): void {
     switch (fact) {
-      case '~painted':
-        if (!this.#hasPainted) this.#events.emit('painted');
-        this.#hasPainted = true;
-        break;
       case '~loaded':
-        if (Number(details[0]) < 400) this.#events.emit('loaded');
-        else this.#events.emit('loadFailed', -6, 'ERR_FILE_NOT_FOUND', String(details[1]));
+        this.loaded(Number(details[0]), String(details[1]));
         break;
       case '~focus':
       case '~blur':
         this.isFocused = fact === '~focus';
-        this.#events.emit(this.isFocused ? 'focus' : 'blur');
+        this.events.emit(this.isFocused ? 'focus' : 'blur');
         break;
       case '~placed':
         // Only whether it is seen. The size of a tab is the browser's, and the app would keep it for its windows.
@@ -79,15 +42,14 @@ export class TabWindow implements ShellWindow {
         break;
       case '~console': {
         const [level, text, source, line] = details as Parameters<WindowEvents['console']>;
-        this.#events.emit('console', level, text, source, line);
+        this.events.emit('console', level, text, source, line);
         break;
       }
       case '~appearance':
         this.#owner.appearance(details[0] === 'dark' ? 'dark' : 'light');
         break;
-      case '~external':
-        this.#owner.external(String(details[0]), this);
-        break;
+      default:
+        super.learn(fact, details);
     }
   }
 
@@ -102,17 +64,11 @@ export class TabWindow implements ShellWindow {
     this.colors = colors;
     if (this.link.isConnected) await this.link.serve('setColors', colors);
   }
-  zoom(factor: number): Promise<void> {
-    return this.link.serve('zoom', factor);
-  }
   edit(command: EditCommand): Promise<void> {
     return this.link.serve('edit', command);
   }
   reload(): Promise<void> {
     return this.link.serve('reload');
-  }
-  send(channel: string, ...args: unknown[]): void {
-    this.link.send(channel, args);
   }
 
   async close(): Promise<void> {
@@ -127,6 +83,6 @@ export class TabWindow implements ShellWindow {
     this.isOpen = false;
     this.link.close();
     this.#owner.forget();
-    this.#events.emit('closed');
+    this.events.emit('closed');
   }
 }

@@ -2,17 +2,12 @@ import type {
   Appearance,
   Bounds,
   FrameColors,
-  Off,
-  PageCalls,
-  ShellWindow,
   System,
-  WindowEvents,
   WindowOptions,
   WindowState,
 } from '../contract';
-import { Emitter } from '../emitter';
 import type { EditCommand } from '../page/services';
-import { PageLink } from '../pageLink';
+import { type PageOwner, PageWindow } from '../pageWindow';
 import type { Session } from './protocol';
 import type { X11 } from './x11';
 
@@ -49,39 +44,25 @@ const LEVELS: Readonly<Record<string, 'debug' | 'info' | 'warn' | 'error'>> = {
 const CLOSE_WAIT_MS = 5000;
 const SHAPE_MS = 1000;
 
-export interface WindowOwner {
+export interface WindowOwner extends PageOwner {
   readonly browser: Session;
-  readonly calls: PageCalls;
   /** Runs before the scripts of every document in the window. */
   readonly script: string;
   readonly isDeveloping: boolean;
   readonly appearance: () => Appearance;
   readonly pick: System['pick'];
   readonly colored: (colors: FrameColors) => void;
-  readonly external: (address: string, window: ShellWindow) => void;
   readonly focused: (window: ChromiumWindow) => void;
-  readonly forget: (window: ChromiumWindow) => void;
 }
 
-export class ChromiumWindow implements ShellWindow {
-  readonly id: number;
-  readonly kind: 'window' | 'orb';
-  readonly options: WindowOptions;
-  readonly link: PageLink;
-  isOpen = true;
-  isFocused = false;
-  state: WindowState = 'normal';
-  bounds: Bounds;
-  colors: FrameColors;
+export class ChromiumWindow extends PageWindow {
   /** Its number on X11, once the extras there are set. */
   systemId: number | undefined;
   targetId = '';
-  readonly #events = new Emitter<WindowEvents>();
   readonly #owner: WindowOwner;
   #page: Session | undefined;
   #windowId = 0;
   #isClosing = false;
-  #hasPainted = false;
   #hasCrashed = false;
   #hasEnded = false;
   #unanswered = 0;
@@ -90,25 +71,12 @@ export class ChromiumWindow implements ShellWindow {
   #mustLookAgain = false;
 
   constructor(id: number, options: WindowOptions, owner: WindowOwner) {
-    this.id = id;
-    this.kind = options.kind ?? 'window';
-    this.options = options;
-    this.colors = options.colors;
-    this.bounds = { x: 0, y: 0, ...options.position, ...options.size };
+    super(id, options, owner);
     this.#owner = owner;
-    this.link = new PageLink(this, owner.calls, (fact, details) => this.#learn(fact, details));
   }
 
   get isVisible(): boolean {
     return this.isOpen && this.state !== 'minimized';
-  }
-
-  get backlog(): number {
-    return this.link.backlog;
-  }
-
-  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off {
-    return this.#events.on(event, listener);
   }
 
   /** The browser has made the window; its page waits until the scripts are in place. */
@@ -178,7 +146,7 @@ export class ChromiumWindow implements ShellWindow {
     page.on('Inspector.targetCrashed', () => {
       this.#hasCrashed = true;
       this.link.close();
-      this.#events.emit('gone', 'crashed');
+      this.events.emit('gone', 'crashed');
     });
     page.on('Runtime.consoleAPICalled', (call: ConsoleCall) => this.#logged(call));
     page.on(
@@ -193,7 +161,7 @@ export class ChromiumWindow implements ShellWindow {
           lineNumber: number;
         };
       }) => {
-        this.#events.emit('console', 'error', exception?.description ?? text, url, lineNumber + 1);
+        this.events.emit('console', 'error', exception?.description ?? text, url, lineNumber + 1);
       },
     );
     page.on(
@@ -204,7 +172,7 @@ export class ChromiumWindow implements ShellWindow {
         entry: { level: string; text: string; url?: string; lineNumber?: number };
       }) => {
         const { level, text, url = '', lineNumber = 0 } = entry;
-        this.#events.emit('console', LEVELS[level] ?? 'info', text, url, lineNumber);
+        this.events.emit('console', LEVELS[level] ?? 'info', text, url, lineNumber);
       },
     );
     page.on('Page.fileChooserOpened', (field: FileField) => {
@@ -229,7 +197,7 @@ export class ChromiumWindow implements ShellWindow {
     }
     const text = args.map(({ value, description }) => String(value ?? description)).join(' ');
     const { url = '', lineNumber = -1 } = stackTrace?.callFrames[0] ?? {};
-    this.#events.emit('console', LEVELS[type] ?? 'info', text, url, lineNumber + 1);
+    this.events.emit('console', LEVELS[type] ?? 'info', text, url, lineNumber + 1);
   }
 
   async #tellPaths(search: number, files: readonly RemoteObject[]): Promise<void> {
@@ -248,17 +216,17 @@ export class ChromiumWindow implements ShellWindow {
   async #askedToClose(page: Session): Promise<void> {
     const isQuestion = !this.#isClosing;
     await page.send('Page.handleJavaScriptDialog', { accept: !isQuestion }).catch(() => undefined);
-    if (isQuestion && !this.#events.emit('closeRequested')) await this.close();
+    if (isQuestion && !this.events.emit('closeRequested')) await this.close();
   }
 
-  #learn(fact: string, details: unknown[]): void {
+  protected override learn(fact: string, details: unknown[]): void {
     switch (fact) {
-      case '~painted':
-        if (!this.#hasPainted) this.#events.emit('painted');
-        this.#hasPainted = true;
-        break;
       case '~loaded':
-        void this.#loaded(Number(details[0]), String(details[1]));
+        // The browser asks before it closes a page only if someone has used it.
+        void this.#page
+          ?.evaluate('0', { userGesture: true })
+          .catch(() => undefined)
+          .then(() => this.loaded(Number(details[0]), String(details[1])));
         break;
       case '~focus':
       case '~blur':
@@ -274,9 +242,8 @@ export class ChromiumWindow implements ShellWindow {
       case '~key':
         this.keyPressed(String(details[0]));
         break;
-      case '~external':
-        this.#owner.external(String(details[0]), this);
-        break;
+      default:
+        super.learn(fact, details);
     }
   }
 
@@ -285,23 +252,11 @@ export class ChromiumWindow implements ShellWindow {
     this.isFocused = isFocused;
     // Without a display every window believes it has the focus.
     if (isFocused) this.#owner.focused(this);
-    this.#events.emit(isFocused ? 'focus' : 'blur');
+    this.events.emit(isFocused ? 'focus' : 'blur');
   }
 
   keyPressed(chord: string): void {
-    this.#events.emit('key', chord);
-  }
-
-  async #loaded(status: number, address: string): Promise<void> {
-    // The browser asks before it closes a page only if someone has used it.
-    await this.#page?.evaluate('0', { userGesture: true }).catch(() => undefined);
-    if (status === 502) {
-      this.#events.emit('loadFailed', -102, 'ERR_CONNECTION_REFUSED', address);
-    } else if (status >= 400) {
-      this.#events.emit('loadFailed', -6, 'ERR_FILE_NOT_FOUND', address);
-    } else {
-      this.#events.emit('loaded');
-    }
+    this.events.emit('key', chord);
   }
 
   /** Many moves arrive while one look is under way; one more look after it covers them all. */
@@ -325,11 +280,11 @@ export class ChromiumWindow implements ShellWindow {
     const stateBefore = this.state;
     this.state = windowState;
     this.bounds = { x, y, width, height };
-    if (before.x !== x || before.y !== y) this.#events.emit('moved');
-    if (before.width !== width || before.height !== height) this.#events.emit('resized');
+    if (before.x !== x || before.y !== y) this.events.emit('moved');
+    if (before.width !== width || before.height !== height) this.events.emit('resized');
     if (stateBefore === windowState) return;
-    if (windowState === 'minimized') this.#events.emit('minimized');
-    else if (stateBefore === 'minimized') this.#events.emit('restored');
+    if (windowState === 'minimized') this.events.emit('minimized');
+    else if (stateBefore === 'minimized') this.events.emit('restored');
   }
 
   async #ask<T>(method: string, params?: Record<string, unknown>, deadlineMs?: number): Promise<T> {
@@ -403,8 +358,8 @@ export class ChromiumWindow implements ShellWindow {
     await this.link.drain();
     this.isOpen = false;
     this.link.close();
-    this.#owner.forget(this);
-    this.#events.emit('closed');
+    this.#owner.forget();
+    this.events.emit('closed');
   }
 
   /** How many times in a row the page has not answered; a page that waits for the app counts none or two. */
@@ -439,10 +394,6 @@ export class ChromiumWindow implements ShellWindow {
     await this.#ask('Network.clearBrowserCache');
   }
 
-  zoom(factor: number): Promise<void> {
-    return this.link.serve('zoom', factor);
-  }
-
   async edit(command: EditCommand): Promise<void> {
     await this.#ask('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
     await this.#ask('Input.dispatchKeyEvent', { type: 'keyUp' });
@@ -474,9 +425,5 @@ export class ChromiumWindow implements ShellWindow {
       ...(scale < 1 && { clip: { x: 0, y: 0, width, height, scale } }),
     });
     return Buffer.from(data, 'base64');
-  }
-
-  send(channel: string, ...args: unknown[]): void {
-    this.link.send(channel, args);
   }
 }

@@ -27,12 +27,12 @@ export interface WatchedSystem extends System {
   setSystemAppearance(appearance: Appearance): void;
 }
 
-export function createSystem(options: SystemOptions, first: Appearance): WatchedSystem {
+export function createSystem(options: SystemOptions): WatchedSystem {
   const { systemIdOf, workAreas, hasDisplay } = options;
   const serve = <K extends keyof PageServices>(name: K, ...args: Parameters<PageServices[K]>) =>
     options.serve(undefined, name, ...args);
   const listeners = new Set<(appearance: Appearance) => void>();
-  let appearance = first;
+  let appearance: Appearance = 'light';
 
   const dialogsIn = (window: ShellWindow | undefined): PageDialogs => ({
     ask: (question) => options.serve(window, 'ask', question),

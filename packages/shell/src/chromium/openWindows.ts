@@ -1,0 +1,176 @@
+import { randomBytes } from 'node:crypto';
+import { setTimeout as pause } from 'node:timers/promises';
+import { NotPossible, type ShellOptions, type ShellWindow, type WindowOptions } from '../contract';
+import { windowScript } from '../page/scripts';
+import type { BrowserProcess } from './browserProcess';
+import { ChromiumWindow, type WindowOwner } from './chromiumWindow';
+import type { Pipe, Session } from './protocol';
+import type { Road } from './roads';
+import { readScreens } from './screens';
+import type { TargetInfo } from './siteView';
+import { within } from './within';
+import type { X11 } from './x11';
+
+const OPEN_DEADLINE_MS = 20_000;
+
+/** The browser as it has to be before a window can open. */
+export interface ReadyBrowser {
+  readonly process: BrowserProcess;
+  readonly road: Road;
+  readonly x11: X11 | undefined;
+}
+
+/** What the windows need of the shell around them. */
+type Surroundings = Pick<WindowOwner, 'appearance' | 'pick' | 'colored'> & {
+  readonly external: (address: string, window: ShellWindow | undefined) => void;
+};
+
+interface Opened {
+  readonly window: ChromiumWindow;
+  /** Its sockets name it, and only its own scripts know it. */
+  readonly key: string;
+  /** Takes the page that the browser made for it; once. */
+  attach: ((page: Session, targetId: string) => void) | undefined;
+  /** Its scripts are in place. */
+  readonly installed: Promise<void>;
+  /** Whoever opened it has it. */
+  readonly ready: Promise<void>;
+}
+
+/** The windows of the app, from the wish for one to its end. */
+export class OpenWindows {
+  browser: ReadyBrowser | undefined;
+  readonly #options: ShellOptions;
+  readonly #host: string;
+  readonly #around: Surroundings;
+  readonly #opened = new Map<number, Opened>();
+  #lastId = 0;
+  #opening: Promise<unknown> = Promise.resolve();
+
+  constructor(options: ShellOptions, host: string, around: Surroundings) {
+    this.#options = options;
+    this.#host = host;
+    this.#around = around;
+  }
+
+  get all(): readonly ChromiumWindow[] {
+    return [...this.#opened.values()].map(({ window }) => window);
+  }
+  get(id = 0): Opened | undefined {
+    return this.#opened.get(id);
+  }
+  byKey(key: string): Opened | undefined {
+    return [...this.#opened.values()].find((opened) => opened.key === key);
+  }
+  /** The one that the user is most likely looking at. */
+  get current(): ChromiumWindow {
+    const window = this.all.find(({ isFocused }) => isFocused) ?? this.all[0];
+    if (!window) throw new NotPossible('No window is open for this.');
+    return window;
+  }
+
+  /** The browser has made a page, for a window of ours or by itself. */
+  async attached(pipe: Pipe, sessionId: string, { type, url, targetId }: TargetInfo) {
+    const session = pipe.session(sessionId);
+    if (type !== 'page' && type !== 'app') {
+      await session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
+      return;
+    }
+    const opened = this.get(Number(/\/~shell\/host\?window=(\d+)$/.exec(url)?.[1]));
+    if (opened?.attach) {
+      opened.attach(session, targetId);
+      opened.attach = undefined;
+      return;
+    }
+    // A window that nobody here opened: the page wanted an address outside the app.
+    if (/^https?:/.test(url)) this.#around.external(url, undefined);
+    await pipe.browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
+  }
+
+  open(options: WindowOptions): Promise<ChromiumWindow> {
+    // One after the other: a new window is known on X11 only by not having been there before.
+    const opened = this.#opening.then(() => this.#openNext(options));
+    const focused = this.all.find(({ isFocused }) => isFocused);
+    this.#opening = opened
+      .then(async (window) => {
+        await this.#decorate(window);
+        // The browser gives each new window the focus; an orb only watches.
+        if (window.kind === 'orb') await focused?.focus();
+      })
+      // Without these extras the window is there all the same.
+      .catch(() => undefined);
+    return opened;
+  }
+
+  async #openNext(options: WindowOptions): Promise<ChromiumWindow> {
+    if (!this.browser) throw new Error('The browser is not running.');
+    const { process: browser, road } = this.browser;
+    this.#lastId += 1;
+    const id = this.#lastId;
+    const key = randomBytes(16).toString('hex');
+    const isDeveloping = 'devServer' in this.#options.pages;
+    const script = windowScript(
+      {
+        page: options.page.path,
+        socketAddress: `ws://${this.#host}/~shell/socket?key=${key}`,
+        platform: process.platform,
+        isDesktop: true,
+        findsPaths: true,
+        isDeveloping,
+      },
+      this.#options.preload,
+    );
+    const window = new ChromiumWindow(id, options, {
+      ...this.#around,
+      browser: browser.pipe.browser,
+      calls: this.#options.calls,
+      script,
+      isDeveloping,
+      focused: () => {
+        for (const other of this.all) if (other !== window) other.setFocused(false);
+      },
+      forget: () => this.#opened.delete(id),
+    });
+
+    let attach: Opened['attach'];
+    const attached = new Promise<[Session, string]>((resolve) => {
+      attach = (page, targetId) => resolve([page, targetId]);
+    });
+    const installed = attached.then(([page, targetId]) => window.install(page, targetId));
+    const launched = road.launch(`${road.origin}/~shell/host?window=${id}`);
+    const arranged = Promise.all([launched, installed.then(() => window.arrange())]);
+    const never = () => undefined;
+    const nextTurn = () => new Promise<void>((resolve) => setImmediate(resolve));
+    const opened: Opened = {
+      window,
+      key,
+      attach,
+      installed: installed.catch(never),
+      ready: arranged.then(nextTurn).catch(never),
+    };
+    this.#opened.set(id, opened);
+    try {
+      await within(OPEN_DEADLINE_MS, arranged, 'Opening a window');
+    } catch (error) {
+      opened.attach = undefined;
+      await window.ended();
+      throw error;
+    }
+    return window;
+  }
+
+  async #decorate(window: ChromiumWindow): Promise<void> {
+    const { process: browser, x11 } = this.browser ?? {};
+    if (!x11 || !browser?.pid) return;
+    for (let attempt = 0; attempt < 50 && window.isOpen; attempt += 1) {
+      const known = this.all.map(({ systemId }) => systemId);
+      const found = (await x11.windowsOf(browser.pid)).find((id) => !known.includes(id));
+      if (found) {
+        const [screen] = await readScreens(browser.pipe.browser);
+        await window.decorate(found, x11, screen?.devicePixelRatio ?? 1);
+        return;
+      }
+      await pause(20);
+    }
+  }
+}

@@ -1,0 +1,88 @@
+import type {
+  Bounds,
+  FrameColors,
+  Off,
+  PageCalls,
+  ShellWindow,
+  WindowEvents,
+  WindowOptions,
+  WindowState,
+} from './contract';
+import { Emitter } from './emitter';
+import type { EditCommand } from './page/services';
+import { PageLink } from './pageLink';
+
+export interface PageOwner {
+  readonly calls: PageCalls;
+  readonly external: (address: string, window: ShellWindow) => void;
+  readonly forget: () => void;
+}
+
+/** What is the same of a window wherever it is shown: its page at the end of a link, and those who listen to it. */
+export abstract class PageWindow implements ShellWindow {
+  readonly id: number;
+  readonly kind: 'window' | 'orb';
+  readonly options: WindowOptions;
+  readonly link: PageLink;
+  isOpen = true;
+  isFocused = false;
+  state: WindowState = 'normal';
+  bounds: Bounds;
+  colors: FrameColors;
+  protected readonly events = new Emitter<WindowEvents>();
+  readonly #external: PageOwner['external'];
+  #hasPainted = false;
+
+  constructor(id: number, options: WindowOptions, { calls, external }: PageOwner) {
+    this.id = id;
+    this.kind = options.kind ?? 'window';
+    this.options = options;
+    this.colors = options.colors;
+    this.bounds = { x: 0, y: 0, ...options.position, ...options.size };
+    this.#external = external;
+    this.link = new PageLink(this, calls, (fact, details) => this.learn(fact, details));
+  }
+
+  abstract readonly isVisible: boolean;
+  abstract place(to: Partial<Bounds>): Promise<void>;
+  abstract setState(state: WindowState): Promise<void>;
+  abstract setColors(colors: FrameColors): Promise<void>;
+  abstract focus(): Promise<void>;
+  abstract close(): Promise<void>;
+  abstract reload(): Promise<void>;
+  abstract edit(command: EditCommand): Promise<void>;
+  abstract toggleTools(): Promise<void>;
+  abstract capture(options?: { maxWidth?: number; quality?: number }): Promise<Uint8Array>;
+
+  get backlog(): number {
+    return this.link.backlog;
+  }
+
+  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off {
+    return this.events.on(event, listener);
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    this.link.send(channel, args);
+  }
+
+  zoom(factor: number): Promise<void> {
+    return this.link.serve('zoom', factor);
+  }
+
+  /** The page tells something of itself or of its window. */
+  protected learn(fact: string, details: unknown[]): void {
+    if (fact === '~painted') {
+      if (!this.#hasPainted) this.events.emit('painted');
+      this.#hasPainted = true;
+    } else if (fact === '~external') {
+      this.#external(String(details[0]), this);
+    }
+  }
+
+  protected loaded(status: number, address: string): void {
+    if (status === 502) this.events.emit('loadFailed', -102, 'ERR_CONNECTION_REFUSED', address);
+    else if (status >= 400) this.events.emit('loadFailed', -6, 'ERR_FILE_NOT_FOUND', address);
+    else this.events.emit('loaded');
+  }
+}
