@@ -14,7 +14,8 @@ function socketFolder(dataDir: string): string {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   if (join(dataDir, 'instance-99999999.sock').length <= LONGEST_PATH) return dataDir;
   const name = createHash('sha256').update(dataDir).digest('hex').slice(0, 16);
-  const folder = join(process.env.XDG_RUNTIME_DIR ?? tmpdir(), `brenvik-${name}`);
+  // Old folders with a plain "brenvik-" are cleared away as leftovers.
+  const folder = join(process.env.XDG_RUNTIME_DIR ?? tmpdir(), `.brenvik-${name}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const { uid, mode } = statSync(folder);
   if (uid !== process.getuid?.() || (mode & 0o077) !== 0) {
