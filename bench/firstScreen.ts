@@ -5,6 +5,7 @@ import { gzipSync } from 'node:zlib';
 import { startApp, temporaryHome } from '@brenvik/tests/support/runningApp';
 import type { Page } from 'playwright';
 import type { Measurement } from './measure';
+import { median } from './support/median';
 
 /** In the measured page: when the field of the launcher could take the first letter. */
 declare const usableAt: number | undefined;
@@ -16,9 +17,6 @@ const LOADS = 9;
 const LONGEST_MS = 300;
 const MOST_KB = 250;
 const PAGES = fileURLToPath(new URL('../dist/renderer', import.meta.url));
-
-const median = (values: readonly number[]) =>
-  values.toSorted((one, other) => one - other)[values.length >> 1] ?? Number.NaN;
 
 interface Load {
   readonly ms: number;

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import type { Measurement } from './measure';
-import { withPage } from './page/withPage';
+import { median } from './support/median';
+import { withPage } from './support/withPage';
 
 /** Of the measured page. */
 declare const timesMs: number[];
@@ -9,9 +10,6 @@ declare function show(what: 'nothing' | 'palette', entries: number): void;
 const ENTRIES = 5000;
 const OPENINGS = 40;
 const TYPED = 'tide har note ';
-
-const median = (values: readonly number[]) =>
-  [...values].sort((one, other) => one - other)[Math.floor(values.length / 2)] ?? Number.NaN;
 
 async function timesOf(page: Page, keys: readonly string[]): Promise<number[]> {
   await page.evaluate(() => {

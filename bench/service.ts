@@ -12,6 +12,7 @@ import { WireClient } from '@brenvik/agent-server/test/wireClient';
 import headless from '@xterm/headless';
 import { spawn } from 'node-pty';
 import type { Measurement } from './measure';
+import { median } from './support/median';
 
 const SIZE = { cols: 120, rows: 40 };
 const FLOOD_BYTES = 100 * 1024 * 1024;
@@ -51,8 +52,6 @@ function buildLog(bytes: number): string {
   const block = `${lines.join('\n')}\n`;
   return block.repeat(Math.ceil(bytes / block.length)).slice(0, bytes);
 }
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
 
 async function echo(window: WireClient): Promise<Measurement> {
   const bare = spawn('/bin/cat', [], SIZE);

@@ -14,6 +14,7 @@ import {
 import { findChromium } from '@brenvik/shell/chromium/findChromium';
 import { WebSocketServer } from 'ws';
 import type { Measurement } from './measure';
+import { median } from './support/median';
 
 const STARTS = 7;
 const FLOODS = 5;
@@ -23,9 +24,6 @@ const PIECES = 6400;
 const PIECE = '\u001b[32mok\u001b[0m the quick brown fox jumps over the lazy dog\r\n'
   .repeat(300)
   .slice(0, 16 * 1024);
-
-const median = (values: readonly number[]) =>
-  values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)] ?? 0;
 
 const HTML = '<!doctype html><title>Bench</title><body>Hello<script src="/page.js"></script>';
 const COUNT = `let count = 0, began = 0;

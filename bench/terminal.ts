@@ -7,6 +7,7 @@ import { startTerminals } from '@brenvik/host/terminal/startTerminals';
 import { createHostBus } from '@brenvik/host-core';
 import { spawn } from 'node-pty';
 import type { Measurement } from './measure';
+import { median } from './support/median';
 
 const KEYS = 300;
 const FLOOD_MB = 100;
@@ -82,7 +83,6 @@ async function echoTimes(road: Road, keys: number, betweenMs: number): Promise<n
   }
   return times.sort((one, other) => one - other);
 }
-const median = (times: readonly number[]) => times[Math.floor(times.length / 2)] ?? 0;
 
 async function floodSeconds(road: Road, file: string): Promise<number> {
   const start = performance.now();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import type { Measurement } from './measure';
-import { withPage } from './page/withPage';
+import { withPage } from './support/withPage';
 
 type Kind = 'workspace' | 'bare';
 type Dropped = Readonly<Record<'opening' | 'resizing', number>>;

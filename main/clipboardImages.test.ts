@@ -1,11 +1,11 @@
-import { chmod, mkdtemp, readFile, stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { chmod, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { saveImage } from './clipboardImages';
 
 test('pasted images get short names of their own, for this user alone', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'images-test-'));
+  const folder = temporaryFolder();
   await chmod(folder, 0o755);
   const paths = [
     await saveImage(folder, Buffer.from('one')),

@@ -1,14 +1,15 @@
 import { execFile } from 'node:child_process';
-import { mkdir, mkdtemp, readFile, realpath, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
 import { expect, test, vi } from 'vitest';
 import { cliScript } from './installCli';
 
 test('the command opens the folder it is given, else the one it is typed in', async () => {
-  const folder = await realpath(await mkdtemp(join(tmpdir(), "it's a cli-")));
-  await mkdir(join(folder, 'my garden'));
+  const parent = temporaryFolder();
+  const folder = join(parent, "it's a cli");
+  await mkdir(join(folder, 'my garden'), { recursive: true });
   const app = join(folder, 'app.sh');
   const opened = join(folder, 'opened');
   await writeFile(app, `#!/bin/sh\nprintf '%s\\n' "$1" > '${opened.replaceAll("'", `'\\''`)}'\n`);
@@ -18,7 +19,7 @@ test('the command opens the folder it is given, else the one it is typed in', as
   const cases = [
     [[], folder],
     [['my garden'], join(folder, 'my garden')],
-    [['../'], tmpdir()],
+    [['../'], parent],
     [['nowhere/at all'], 'nowhere/at all'],
   ] as const;
   for (const [args, target] of cases) {

@@ -1,6 +1,6 @@
-import { mkdtemp, readFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { maybePromptPtyLimitRaise, type PtyLimitTools } from './ptyLimit';
 
@@ -9,8 +9,8 @@ const NOT_NOW = 1;
 const NEVER = 2;
 
 /** A Mac with a cap of 511, whose user answers each question with the next answer. */
-async function mac(answers: number[], raise = { code: 0, stderr: '' }) {
-  const home = await mkdtemp(join(tmpdir(), 'mac-'));
+function mac(answers: number[], raise = { code: 0, stderr: '' }) {
+  const home = temporaryFolder();
   const asked: string[] = [];
   const tools: PtyLimitTools = {
     platform: 'darwin',
@@ -36,13 +36,13 @@ test.each([
   ['refused by the system', [RAISE], { code: 1, stderr: 'no' }, ["Couldn't raise PTY limit"]],
   ['put off', [NOT_NOW], undefined, []],
 ])('the cap is %s, and the user hears what they need to', async (_case, answers, raise, told) => {
-  const { tools, asked } = await mac([...answers], raise);
+  const { tools, asked } = mac([...answers], raise);
   await maybePromptPtyLimitRaise(tools);
   expect(asked).toEqual(['Increase macOS Terminal Limit', ...told]);
 });
 
 test('two calls share one question, and "Don’t Ask Again" is kept', async () => {
-  const { tools, asked, state } = await mac([NEVER]);
+  const { tools, asked, state } = mac([NEVER]);
   await Promise.all([maybePromptPtyLimitRaise(tools), maybePromptPtyLimitRaise(tools)]);
   await maybePromptPtyLimitRaise(tools);
   expect(asked).toHaveLength(1);

@@ -1,11 +1,11 @@
-import { mkdir, mkdtemp, readdir, symlink, utimes, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, readdir, symlink, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { busyPercent, freeOldFolders } from './systemMetrics';
 
 test('the clean-up takes old folders of this app only, and follows no link', async () => {
-  const shared = await mkdtemp(join(tmpdir(), 'shared-'));
+  const shared = temporaryFolder();
   const old = new Date(Date.now() - 11 * 60_000);
   for (const name of ['pipeline-old', 'pipeline-new', 'other-old', 'target']) {
     await mkdir(join(shared, name));

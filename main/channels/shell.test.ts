@@ -1,6 +1,6 @@
-import { mkdtemp, realpath, symlink, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { openableFile, safeShellPath } from './shell';
 
@@ -18,7 +18,7 @@ test.each([
 });
 
 test('a file opens as what it is, not as what a link calls it', async () => {
-  const home = await realpath(await mkdtemp(join(tmpdir(), 'shell-test-')));
+  const home = temporaryFolder();
   const file = (name: string) => join(home, name);
   await writeFile(file('run.sh'), '');
   await writeFile(file('plan.md'), '');
@@ -37,7 +37,7 @@ test('a file opens as what it is, not as what a link calls it', async () => {
     { error: 'Not found' },
   ]);
 
-  const linked = `${home}-link`;
+  const linked = join(temporaryFolder(), 'link');
   await symlink(home, linked);
   expect(await openableFile(join(linked, 'plan.md'), linked)).toMatchObject({
     path: file('plan.md'),

@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
+import { expect, test } from 'vitest';
 import { createLaunchAgent, type LaunchConfig, type SignInOptions } from './launchAgent';
 import { buildLauncher, createWindowsTask, runEntryName } from './windowsTask';
 
@@ -14,8 +14,7 @@ const config: LaunchConfig = {
 
 /** The system's tools as a record of what was asked of them. */
 function system(platform: NodeJS.Platform, answers: (call: string) => string) {
-  const home = mkdtempSync(join(tmpdir(), 'brenvik-sign-in-'));
-  onTestFinished(() => rmSync(home, { recursive: true }));
+  const home = temporaryFolder();
   const calls: string[] = [];
   const options: SignInOptions = {
     platform,

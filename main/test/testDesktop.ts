@@ -1,6 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
 import {
   type AccountServiceOptions,
   startAccountService,
@@ -8,12 +6,6 @@ import {
 import type { Requests } from '@brenvik/shared-types';
 import type { Shell, ShellWindow } from '@brenvik/shell/contract';
 import { onTestFinished, vi } from 'vitest';
-
-export function temporaryFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'brenvik-desktop-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 3 }));
-  return folder;
-}
 
 /** A real account service somewhere else, as far as the desktop can tell. */
 export async function remoteService(intercept?: AccountServiceOptions['intercept']) {
