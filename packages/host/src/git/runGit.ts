@@ -1,6 +1,12 @@
 import { type ChildProcess, execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { classifyGitError, failure, type GitFailure } from '@brenvik/shared-types';
+import {
+  classifyGitError,
+  done,
+  failure,
+  type GitFailure,
+  type GitResult,
+} from '@brenvik/shared-types';
 
 export interface GitLimits {
   readonly signal?: AbortSignal;
@@ -14,6 +20,9 @@ export interface GitLimits {
   readonly report?: (text: string) => void;
 }
 export type GitOutput = { readonly success: true; readonly stdout: string } | GitFailure;
+
+/** Whether it worked, without what git printed. */
+export const outcomeOf = (answer: GitResult): GitResult => (answer.success ? done : answer);
 
 const OUTPUT_BYTES = 256 * 1024 * 1024;
 

@@ -2,7 +2,7 @@ import { failure, type GitResult, IPC, type Stop, stopAll } from '@brenvik/share
 import type { HostCore } from '../hostCore';
 import { commit } from './commit';
 import type { RepositoryQueue } from './repositoryQueue';
-import { refuseOptions, runGit } from './runGit';
+import { outcomeOf, refuseOptions, runGit } from './runGit';
 
 async function initialise(dirPath: string) {
   const chosen = await runGit(dirPath, ['config', '--get', 'init.defaultBranch']);
@@ -18,9 +18,6 @@ async function checkout(dirPath: string, branch: string) {
   return runGit(dirPath, ['checkout', '-b', local, '--track', `${remote}/${local}`, '--']);
 }
 
-const outcome = <T extends object>(answer: GitResult<T>): GitResult =>
-  answer.success ? { success: true } : answer;
-
 export function startGitChanges({ router }: HostCore, queue: RepositoryQueue): Stop {
   /** One git command that changes the repository; `names` come from outside. */
   function change(
@@ -31,7 +28,7 @@ export function startGitChanges({ router }: HostCore, queue: RepositoryQueue): S
   ): Promise<GitResult> {
     const refused = refuseOptions(...names);
     if (refused) return Promise.resolve(refused);
-    return queue.run(dirPath, label, async () => outcome(await work()));
+    return queue.run(dirPath, label, async () => outcomeOf(await work()));
   }
 
   return stopAll([

@@ -10,7 +10,7 @@ import {
 import type { HostCore } from '../hostCore';
 import { cloneRepository } from './cloneRepository';
 import type { RepositoryQueue } from './repositoryQueue';
-import { type GitLimits, type GitOutput, refuseOptions, runGit } from './runGit';
+import { type GitLimits, outcomeOf, refuseOptions, runGit } from './runGit';
 import { currentBranch } from './startGitReading';
 import { withCredentials } from './withCredentials';
 
@@ -80,15 +80,13 @@ export function startGitNetwork(
       );
     });
   }
-  const outcome = (answer: GitOutput): GitResult => (answer.success ? { success: true } : answer);
-
   async function push(
     dirPath: string,
     { remote, branch, flags }: { remote?: string; branch?: string; flags: readonly string[] },
     limits: GitLimits,
   ): Promise<GitResult> {
     const run = async (...args: readonly string[]) =>
-      outcome(await runGit(dirPath, ['push', '--progress', ...flags, ...args], limits));
+      outcomeOf(await runGit(dirPath, ['push', '--progress', ...flags, ...args], limits));
     const current = await currentBranch(dirPath);
     const pushed = branch ?? current;
     if (!pushed) return classifyGitError('detached HEAD');
@@ -144,7 +142,7 @@ export function startGitNetwork(
     router.register(IPC.git.fetch, (_, dirPath, remote, prune) =>
       network(dirPath, 'fetch', [remote], async (limits) => {
         const args = ['fetch', '--progress', ...(prune ? ['--prune'] : [])];
-        return outcome(
+        return outcomeOf(
           await runGit(dirPath, [...args, ...(remote ? ['--', remote] : ['--all'])], limits),
         );
       }),
