@@ -1,5 +1,3 @@
-// @ts-expect-error the package has no types
-import x11 from 'x11';
 import type { Size } from '../contract';
 
 type Done = (error: Error | null, value: never) => void;
@@ -62,6 +60,9 @@ export class X11 {
   static async connect(): Promise<X11 | undefined> {
     if (!process.env.DISPLAY) return undefined;
     try {
+      // A large package, which the browser need not wait for.
+      // @ts-expect-error it has no types
+      const { default: x11 } = await import('x11');
       const display = await ask<{ client: Client; screen: [{ root: number }] }>((done) =>
         x11.createClient(done),
       );
