@@ -16,6 +16,8 @@ test('a new user is in after one press, and opens a folder by keyboard alone', a
   await expect(folder).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(openFolder).toBeFocused();
+  // The app hears a moment later that nothing was chosen.
+  await expect(openFolder).toBeEnabled();
 
   await page.keyboard.press('Enter');
   await folder.fill(project.path);
