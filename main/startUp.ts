@@ -26,7 +26,7 @@ import { connectToBackgroundHost } from './daemon/hostLink';
 import { startBackgroundService } from './daemon/startBackgroundService';
 import { desktopServices, showNotification } from './desktopServices';
 import { onEndSignal } from './endSignals';
-import { describeThrown, logError, logErrorSoon } from './errorLog';
+import { describeThrown, errorLogFile, logError, logErrorSoon } from './errorLog';
 import { applyAppearanceMode, repaintWindowChrome } from './frameColors';
 import { hostRunsInBackground, installHostBridge } from './host';
 import { installMenu } from './menu/menuState';
@@ -35,6 +35,7 @@ import { openExternal } from './openExternal';
 import { maybePromptPtyLimitRaise } from './ptyLimit';
 import { isQuitting, quitReleases, requestQuit } from './quit';
 import { registerStandIns } from './standIns';
+import { startLogAnew } from './startLogAnew';
 import { registerSystemMetricsHandlers } from './systemMetrics';
 import { isPackaged } from './version';
 import { getAllWindows, getFocusedOrFirstWindow, onWindowTracked } from './windowManager';
@@ -111,6 +112,7 @@ async function whenReady(shell: Shell): Promise<void> {
   applyAppearanceMode(loadSettings().appearanceMode);
   await createWindow();
   tellWhenNothingIsKept();
+  startLogAnew(errorLogFile());
 
   scheduleChatStorageSweep();
   setTimeout(() => void maybePromptPtyLimitRaise(), PTY_PROMPT_MS);

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { PRIVATE_FILE, PRIVATE_FOLDER, STATE_DIR } from '@brenvik/host';
 import { RUNS_ALREADY } from '@brenvik/remote-protocol';
+import { startLogAnew } from '../startLogAnew';
 import { serviceEntry, serviceVersion } from '../version';
 import { createDaemonFiles } from './daemonFiles';
 import { createLaunchAgent, type LaunchConfig, type SignInOptions } from './launchAgent';
@@ -188,7 +189,9 @@ export function createDaemonManager(options: DaemonOptions) {
     const logs: number[] = [];
     try {
       for (const name of ['daemon.out.log', 'daemon.err.log']) {
-        logs.push(openSync(join(stateDir, 'logs', name), 'a', PRIVATE_FILE));
+        const log = join(stateDir, 'logs', name);
+        startLogAnew(log);
+        logs.push(openSync(log, 'a', PRIVATE_FILE));
       }
       const service = spawn(runnerPath, [serverEntry], {
         detached: true,
