@@ -152,12 +152,8 @@ export async function compileNativeModules() {
     if (nativeModulesWork()) return;
     console.error('Compiling native modules …');
     const workshop = mkdtempSync(join(tmpdir(), 'brenvik-native-'));
-    const clear = () => rmSync(workshop, { recursive: true, force: true, maxRetries: 5 });
-    const giveUp = () => {
-      clear();
-      process.exit(1);
-    };
-    process.on('SIGINT', giveUp);
+    const clear = () => rmSync(workshop, { recursive: true, force: true });
+    process.on('exit', clear);
     try {
       const names = ['better-sqlite3', 'node-pty'];
       cpSync(join(root, 'package.json'), join(workshop, 'package.json'));
@@ -184,7 +180,7 @@ export async function compileNativeModules() {
         cpSync(fresh, join(built, 'Release'), { recursive: true, filter: isWanted });
       }
     } finally {
-      process.off('SIGINT', giveUp);
+      process.off('exit', clear);
       clear();
     }
   });

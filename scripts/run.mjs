@@ -8,10 +8,26 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
+/** What runs for this script. Ctrl+C reaches them by itself; npm then takes back what it has half installed. */
+const running = new Set();
+let isInterrupted = false;
+process.on('SIGINT', () => {
+  isInterrupted = true;
+  exitWhenAlone();
+});
+const exitWhenAlone = () => running.size === 0 && process.exit(130);
+
+function start(command, args, options) {
+  const child = spawn(command, args, options);
+  running.add(child);
+  child.on('close', () => running.delete(child));
+  return child;
+}
+
 /** Runs a program to its end. `quiet` keeps its output back and hands it over with the exit code. */
 export function run(command, args, { cwd = root, env = {}, quiet = false } = {}) {
   return new Promise((resolve) => {
-    const child = spawn(command, args, {
+    const child = start(command, args, {
       cwd,
       env: { ...process.env, ...env },
       stdio: ['ignore', quiet ? 'pipe' : 'inherit', quiet ? 'pipe' : 'inherit'],
@@ -22,8 +38,13 @@ export function run(command, args, { cwd = root, env = {}, quiet = false } = {})
         output += text;
       });
     }
-    child.on('error', (error) => resolve({ code: 127, output: `${output}${error.message}\n` }));
-    child.on('close', (code, signal) => resolve({ code: code ?? (signal ? 1 : 0), output }));
+    child.on('error', (error) => {
+      output += `${error.message}\n`;
+    });
+    child.on('close', (code, signal) => {
+      if (isInterrupted) exitWhenAlone();
+      else resolve({ code: code ?? (signal ? 1 : 0), output });
+    });
   });
 }
 
@@ -34,9 +55,11 @@ export async function mustRun(what, command, args, options) {
   throw new Error(`${what} failed (exit code ${code}).`);
 }
 
+const parent = process.ppid;
+
 /** Runs the built app until it ends, and this process with it. */
 export function runApp(env = {}) {
-  const app = spawn(
+  const app = start(
     process.execPath,
     [join(root, 'dist/main/index.js'), ...process.argv.slice(2)],
     {
@@ -46,11 +69,8 @@ export function runApp(env = {}) {
       stdio: 'inherit',
     },
   );
-  // Ctrl+C reaches the app by itself, and a second signal would tell it not to end in order.
-  process.on('SIGINT', () => {});
   for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => app.kill(signal));
   // When npm is told to end, it ends its own shell and passes nothing on.
-  const parent = process.ppid;
   const watch = setInterval(() => {
     if (!process.env.npm_lifecycle_event || process.ppid === parent) return;
     clearInterval(watch);
