@@ -2,11 +2,11 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from './build.mjs';
 import { compileNativeModules, prepare } from './prepare.mjs';
-import { root, run } from './run.mjs';
+import { root, run, together } from './run.mjs';
 
 /** Each file of `bench/` measures one road against the bare part below it. Names on the command line pick some. */
 await prepare({ forTests: true });
-await Promise.all([compileNativeModules(), build()]);
+await together(compileNativeModules(), build());
 const wanted = process.argv.slice(2);
 const files = readdirSync(join(root, 'bench')).filter(
   (file) =>

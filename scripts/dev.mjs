@@ -1,12 +1,12 @@
 import { join } from 'node:path';
 import { build } from './build.mjs';
 import { compileNativeModules, prepare } from './prepare.mjs';
-import { root, runApp } from './run.mjs';
+import { root, runApp, together } from './run.mjs';
 
 /** The pages reload as they are written; the rest is built once, as by `npm start`. */
 try {
   await prepare();
-  await Promise.all([compileNativeModules(), build()]);
+  await together(compileNativeModules(), build());
   const { createServer } = await import('vite');
   const server = await createServer({
     configFile: join(root, 'renderer/vite.config.ts'),

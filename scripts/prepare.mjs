@@ -10,7 +10,7 @@ import {
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
-import { alone, mustRun, root, run } from './run.mjs';
+import { alone, mustRun, root, run, together } from './run.mjs';
 
 /** Programs, and the Debian packages that bring them. Without the useful ones the app says what it cannot do. */
 const USEFUL = {
@@ -34,7 +34,10 @@ export async function prepare({ forTests = false } = {}) {
     ...(!nativeModulesWork() && COMPILER),
     ...(forTests && { ...USEFUL, ...TESTS }),
   };
-  await Promise.all([installPrograms(needed, USEFUL), installPackages()]);
+  const isDebianRoot = process.getuid?.() === 0 && onPath('apt-get');
+  if (isDebianRoot) await together(installDebian({ ...USEFUL, ...needed }), installPackages());
+  tellMissing(needed, USEFUL);
+  await installPackages();
 }
 
 function onPath(program) {
@@ -52,34 +55,35 @@ function onPath(program) {
   );
 }
 
-async function installPrograms(needed, useful) {
-  const missingFrom = (programs) => Object.keys(programs).filter((program) => !onPath(program));
-  const packagesOf = (missing) => missing.map((program) => ({ ...useful, ...needed })[program]);
-  const all = packagesOf(missingFrom({ ...useful, ...needed }));
-  if (all.length === 0) return;
-  if (process.getuid?.() === 0 && onPath('apt-get')) await installDebian(all);
+const missingOf = (programs) =>
+  Object.keys(programs)
+    .filter((program) => !onPath(program))
+    .map((program) => programs[program])
+    .join(', ');
 
-  const required = packagesOf(missingFrom(needed)).join(', ');
+function tellMissing(needed, { chromium, ...useful }) {
+  const required = missingOf(needed);
   if (required) throw new Error(`Install these first, then start again: ${required}.`);
   // The app itself tells what it does without a Chromium.
-  const { chromium, ...quiet } = useful;
-  const missing = packagesOf(missingFrom(quiet)).join(', ');
+  const missing = missingOf(useful);
   if (missing) console.error(`Brenvik works best with these installed: ${missing}.`);
 }
 
-async function installDebian(packages) {
-  console.error(`Installing ${packages.join(', ')} …`);
+async function installDebian(programs) {
+  const missing = missingOf(programs);
+  if (!missing) return;
+  console.error(`Installing ${missing} …`);
   const apt = (...args) =>
     run('apt-get', ['-o', 'DPkg::Lock::Timeout=300', ...args], {
       quiet: true,
       env: { DEBIAN_FRONTEND: 'noninteractive' },
     });
   await apt('update');
+  const packages = missing.split(', ');
   const { code, output } = await apt('install', '-y', '--no-install-recommends', ...packages);
-  // Which of them matter is for the caller to say.
-  if (code !== 0) console.error(output.split('\n').filter(isAptError).join('\n'));
+  const errors = output.split('\n').filter((line) => /^(E|Err):/.test(line));
+  if (code !== 0) console.error(errors.join('\n'));
 }
-const isAptError = (line) => /^(E|Err):/.test(line);
 
 /** npm writes down what it has installed; each package that this system needs has to be there as the lock names it. */
 function packagesAreThere() {
@@ -160,7 +164,7 @@ export async function compileNativeModules() {
       for (const name of [...names, 'node-addon-api']) {
         cpSync(folder(name), join(workshop, 'node_modules', name), { recursive: true });
       }
-      await mustRun('Compiling native modules', 'npm', ['rebuild', ...names], {
+      await mustRun('Compiling native modules', 'npm', ['rebuild', '--loglevel=error', ...names], {
         cwd: workshop,
         env: {
           // The database compiles in half the time this way and runs as fast for our use.

@@ -55,6 +55,12 @@ export async function mustRun(what, command, args, options) {
   throw new Error(`${what} failed (exit code ${code}).`);
 }
 
+/** Fails when one of them has failed, but leaves none running. */
+export async function together(...steps) {
+  const ends = await Promise.allSettled(steps);
+  for (const { reason } of ends) if (reason) throw reason;
+}
+
 const parent = process.ppid;
 
 /** Runs the built app until it ends, and this process with it. */

@@ -1,10 +1,10 @@
 import { build } from './build.mjs';
 import { compileNativeModules, prepare } from './prepare.mjs';
-import { runApp } from './run.mjs';
+import { runApp, together } from './run.mjs';
 
 try {
   await prepare();
-  await Promise.all([compileNativeModules(), build()]);
+  await together(compileNativeModules(), build());
   runApp();
 } catch (error) {
   console.error(error.message);
