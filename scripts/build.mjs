@@ -48,7 +48,7 @@ async function buildStale() {
 }
 
 /** Other versions of the tools and libraries make other files. */
-const TOOLS = ['scripts/build.mjs', 'package-lock.json'];
+const TOOLS = ['scripts/build.mjs', 'package.json', 'package-lock.json'];
 
 function staleTargets() {
   let built = {};
@@ -73,12 +73,13 @@ function staleTargets() {
 function digestOf(source) {
   const digest = createHash('sha256');
   const visit = (path) => {
-    const state = statSync(join(root, path));
+    const state = statSync(join(root, path), { throwIfNoEntry: false });
+    if (!state) return; // an editor's own mark, or gone since
     if (!state.isDirectory()) {
       digest.update(`${path}\0${state.size}\0${state.mtimeMs}\0`);
       return;
     }
-    for (const name of readdirSync(join(root, path))) {
+    for (const name of readdirSync(join(root, path)).sort()) {
       if (!SKIPPED.has(name) && !name.includes('.test.')) visit(`${path}/${name}`);
     }
   };
