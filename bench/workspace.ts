@@ -13,10 +13,10 @@ declare const measured: {
 const PAGE = 'workspace/shells/measuredPage.tsx';
 const STYLE = `html, body, main { height: 100%; margin: 0 }
 main { position: relative; display: flex; flex-direction: column }`;
-const ROUNDS = 6;
+const ROUNDS = 14;
 const PANES = 100;
 
-/** Six rounds in turns; the best of each is what other work on the machine disturbed least. */
+/** Rounds in turns; the best of each is what other work on the machine disturbed least. */
 async function compareFrames(page: Page): Promise<Measurement[]> {
   const rounds: Record<Kind, Dropped[]> = { workspace: [], bare: [] };
   for (let round = 0; round < ROUNDS; round += 1) {
