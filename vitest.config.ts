@@ -28,7 +28,7 @@ export default defineConfig({
         test: {
           name: 'native',
           include: [
-            'packages/{host,agent-server,shell,local-services}/src/**/*.test.ts',
+            'packages/{state,host,agent-server,shell,local-services}/src/**/*.test.ts',
             'main/**/*.test.ts',
             'scripts/**/*.test.ts',
           ],

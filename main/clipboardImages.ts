@@ -1,6 +1,6 @@
 import { chmod, mkdir, open } from 'node:fs/promises';
 import { join } from 'node:path';
-import { STATE_DIR } from '@brenvik/host';
+import { STATE_DIR } from './stateDir';
 
 /** The chat may attach files from here, wherever the host runs. */
 export const clipboardImageDir = () => join(STATE_DIR, 'clipboard-images');

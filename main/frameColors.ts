@@ -1,6 +1,7 @@
-import { loadSettings } from '@brenvik/host';
 import type { Appearance, FrameColors } from '@brenvik/shell/contract';
+import { loadSettings } from '@brenvik/state';
 import { currentShell, isShellReady } from './currentShell';
+import { STATE_DIR } from './stateDir';
 import { getTrackedWindows } from './windowManager';
 
 const colors = (background: string, symbol: string): FrameColors => ({ background, symbol });
@@ -24,7 +25,7 @@ export const effectiveAppearance = (): Appearance =>
   chosen ?? (isShellReady() ? currentShell().system.appearance() : 'dark');
 
 export function chromeColors(): FrameColors {
-  const { colorTheme } = loadSettings();
+  const { colorTheme } = loadSettings(STATE_DIR);
   const palette = CHROME_COLORS[String(colorTheme)] ?? CHROME_COLORS.midnight;
   return palette?.[effectiveAppearance()] ?? colors('#181818', '#cdcdcd');
 }

@@ -1,12 +1,13 @@
-import { attachHost, type DesktopServices, daemonPreferred, STATE_DIR } from '@brenvik/host';
 import { createHostBus, type RequestContext, WINDOW_CAPABILITIES } from '@brenvik/host-core';
 import type { Events, Requests } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
+import { daemonPreferred } from '@brenvik/state';
 import { handle, listen } from './pageChannels';
+import { STATE_DIR } from './stateDir';
 import { broadcastToRenderers, getAllWindows, onWindowTracked, pageBacklog } from './windowManager';
 
-const bus = createHostBus();
-export const { router: hostRouter, events: hostEvents, clients: hostClients } = bus;
+export const hostBus = createHostBus();
+export const { router: hostRouter, events: hostEvents, clients: hostClients } = hostBus;
 
 /** Who asks: a window of this process, or a caller without one, such as a paired phone. */
 export interface RequestEvent {
@@ -46,11 +47,10 @@ export function hostHandle<C extends keyof Requests>(
 let installed = false;
 
 /** Ties router, events and clients to the windows; before anything registers a handler. */
-export function installHostBridge(desktop: DesktopServices): void {
+export function installHostBridge(): void {
   if (installed) return;
   installed = true;
-  attachHost({ ...bus, desktop, stateDir: STATE_DIR });
-  const { messages } = bus;
+  const { messages } = hostBus;
   messages.onListen((channel) => {
     listen(channel, (window, args) => messages.deliver(channel, args, windowClientId(window)));
   });
@@ -93,7 +93,7 @@ let inBackground: boolean | undefined;
 
 /** Decided at the first call; from then on it can only move into this process, never out. */
 export function hostRunsInBackground(): boolean {
-  inBackground ??= daemonPreferred() && process.env.BRENVIK_HOST_IN_APP !== '1';
+  inBackground ??= daemonPreferred(STATE_DIR) && process.env.BRENVIK_HOST_IN_APP !== '1';
   return inBackground;
 }
 export function runHostInApp(): void {

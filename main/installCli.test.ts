@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test, vi } from 'vitest';
 import { cliScript } from './installCli';
 

@@ -1,13 +1,14 @@
 import { statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { loadGlobalState } from '@brenvik/host';
 import type { ShellWindow } from '@brenvik/shell/contract';
+import { loadGlobalState } from '@brenvik/state';
+import { STATE_DIR } from './stateDir';
 import { sendToPage } from './windowManager';
 
 /** A folder is a project. A file belongs to the innermost saved project around it, or else to its own folder. */
 export function projectOf(path: string): string {
   if (!statSync(path, { throwIfNoEntry: false })?.isFile()) return path;
-  const around = (loadGlobalState()?.savedProjects ?? [])
+  const around = (loadGlobalState(STATE_DIR)?.savedProjects ?? [])
     .map((saved) => saved.path)
     .filter((saved) => path.startsWith(join(saved, '/')))
     .sort((one, other) => other.length - one.length);

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { maybePromptPtyLimitRaise, type PtyLimitTools } from './ptyLimit';
 

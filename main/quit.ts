@@ -1,11 +1,10 @@
 import { spawn } from 'node:child_process';
-import { beginHostShutdown, closeAllLiveSessions, drainChatTurns, stopHost } from '@brenvik/host';
 import type { InstanceLock } from '@brenvik/shell/contract';
 import { stopAuthTokenRetry } from './account/authToken';
 import { stopTelemetry } from './account/telemetry';
 import { currentShell } from './currentShell';
 import { hostClient } from './daemon/hostClient';
-import { hostRunsInBackground } from './host';
+import { inAppHost } from './inAppHost';
 import { cleanupRemote, closePuckWindow } from './standIns';
 import { getAllWindows, getFocusedOrFirstWindow } from './windowManager';
 import { saveWindowBoundsSync } from './windows';
@@ -42,19 +41,19 @@ const atMost = (ms: number, work: Promise<unknown>) =>
 
 async function quit(): Promise<never> {
   stopAuthTokenRetry();
-  const hostIsHere = !hostRunsInBackground();
-  if (hostIsHere) beginHostShutdown();
+  const host = inAppHost();
+  host?.beginHostShutdown();
   closePuckWindow();
   const window = getFocusedOrFirstWindow();
   if (window) saveWindowBoundsSync(window);
   // The service goes on with its terminals; it only drops what nobody needs.
   if (hostClient.isConnected()) await atMost(CLEANUP_SEND_MS, hostClient.invoke('cleanup.onQuit'));
   await settled(Promise.all(getAllWindows().map((open) => open.close())));
-  if (hostIsHere) await settled(drainChatTurns(CHAT_QUIT_WAIT_MS));
+  if (host) await settled(host.drainChatTurns(CHAT_QUIT_WAIT_MS));
   await settled(stopTelemetry());
-  closeAllLiveSessions();
+  host?.closeAllLiveSessions();
   cleanupRemote();
-  if (hostIsHere) stopHost();
+  host?.stopHost();
   await settled(currentShell().quit());
   if (lock) await settled(lock.release());
   if (startAgain) {

@@ -5,7 +5,8 @@ import { afterAll, expect, test } from 'vitest';
 
 // The folder of the stored state is read from the environment when the module loads.
 process.env.BRENVIK_STATE_DIR = mkdtempSync(join(tmpdir(), 'brenvik-save-'));
-const { loadFullState } = await import('@brenvik/host');
+const { loadFullState } = await import('@brenvik/state');
+const { STATE_DIR } = await import('./stateDir');
 const { saveFullState } = await import('./saveFullState');
 
 afterAll(() => rmSync(process.env.BRENVIK_STATE_DIR ?? '', { recursive: true }));
@@ -16,7 +17,7 @@ test('a page that saves its known projects leaves the tabs and measures of other
   const savedProjects = [{ path: '/b', name: 'b' }];
   expect(saveFullState({ savedProjects, activeProjectPath: '/b' }, undefined)).toBe(true);
 
-  expect(loadFullState()).toMatchObject({
+  expect(loadFullState(STATE_DIR)).toMatchObject({
     openProjects: [{ projectPath: '/a' }],
     sidebarWidth: 300,
     savedProjects,

@@ -1,14 +1,6 @@
-import {
-  daemonPreferred,
-  ensureDirectories,
-  loadGlobalState,
-  loadSettings,
-  reopenTerminals,
-  scheduleChatStorageSweep,
-  startHost,
-} from '@brenvik/host';
 import { messageOf } from '@brenvik/shared-types';
 import type { InstanceLock, Launch, Shell, ShellWindow } from '@brenvik/shell/contract';
+import { daemonPreferred, ensureDirectories, loadGlobalState, loadSettings } from '@brenvik/state';
 import { getAuthToken } from './account/authToken';
 import { registerAccountChannels } from './account/registerAccountChannels';
 import { reportError, startTelemetry } from './account/telemetry';
@@ -24,11 +16,12 @@ import { setCurrentShell } from './currentShell';
 import { registerDaemonAdminHandlers } from './daemon/daemonAdmin';
 import { connectToBackgroundHost } from './daemon/hostLink';
 import { startBackgroundService } from './daemon/startBackgroundService';
-import { desktopServices, showNotification } from './desktopServices';
+import { showNotification } from './desktopServices';
 import { onEndSignal } from './endSignals';
 import { describeThrown, errorLogFile, logError, logErrorSoon } from './errorLog';
 import { applyAppearanceMode, repaintWindowChrome } from './frameColors';
 import { hostRunsInBackground, installHostBridge } from './host';
+import { inAppHost, loadInAppHost } from './inAppHost';
 import { installMenu } from './menu/menuState';
 import { registerStandardActions } from './menu/standardActions';
 import { openExternal } from './openExternal';
@@ -36,6 +29,7 @@ import { maybePromptPtyLimitRaise } from './ptyLimit';
 import { isQuitting, quitReleases, requestQuit } from './quit';
 import { registerStandIns } from './standIns';
 import { startLogAnew } from './startLogAnew';
+import { STATE_DIR } from './stateDir';
 import { registerSystemMetricsHandlers } from './systemMetrics';
 import { isPackaged } from './version';
 import { getAllWindows, getFocusedOrFirstWindow, onWindowTracked } from './windowManager';
@@ -50,7 +44,7 @@ const PAGE_PAUSE_MS = 5_000;
  * service comes last, because it forwards exactly what nobody here answers.
  */
 export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Promise<void> {
-  installHostBridge(desktopServices);
+  installHostBridge();
   catchErrors();
   quitReleases(lock);
   const path = pathOf({ argv: process.argv, cwd: process.cwd() });
@@ -62,18 +56,21 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   registerStateChannels();
   registerRemoteRequests();
   registerAccountChannels();
-  if (!hostRunsInBackground()) startHost();
+  if (!hostRunsInBackground()) (await loadInAppHost())();
   registerNativeFileHandlers();
   registerStandIns();
   registerDaemonAdminHandlers();
-  startBackgroundService(daemonPreferred(), starting);
+  startBackgroundService(daemonPreferred(STATE_DIR), starting);
   registerSystemMetricsHandlers();
   registerContextMenu();
   if (hostRunsInBackground()) {
-    connectToBackgroundHost(() => {
-      startHost();
-      void reopenTerminals();
-      scheduleChatStorageSweep();
+    connectToBackgroundHost(async () => {
+      const start = await loadInAppHost();
+      return () => {
+        start();
+        void inAppHost()?.reopenTerminals();
+        inAppHost()?.scheduleChatStorageSweep();
+      };
     });
   }
   installMenu();
@@ -109,20 +106,20 @@ async function whenReady(shell: Shell): Promise<void> {
   });
   shell.system.onAppearance(repaintWindowChrome);
   startTelemetry(getAuthToken);
-  applyAppearanceMode(loadSettings().appearanceMode);
+  applyAppearanceMode(loadSettings(STATE_DIR).appearanceMode);
   await createWindow();
   tellWhenNothingIsKept();
   startLogAnew(errorLogFile());
 
-  scheduleChatStorageSweep();
+  inAppHost()?.scheduleChatStorageSweep();
   setTimeout(() => void maybePromptPtyLimitRaise(), PTY_PROMPT_MS);
 }
 
 /** On a full disk, or in a folder of someone else's, the app runs, but it forgets. */
 function tellWhenNothingIsKept(): void {
   try {
-    ensureDirectories();
-    loadGlobalState();
+    ensureDirectories(STATE_DIR);
+    loadGlobalState(STATE_DIR);
   } catch (error) {
     const body = messageOf(error);
     console.error(body);

@@ -1,6 +1,6 @@
 import { mkdir, readdir, symlink, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { busyPercent, freeOldFolders } from './systemMetrics';
 

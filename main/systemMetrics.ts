@@ -2,11 +2,11 @@ import { existsSync, lstatSync, readdirSync, readFileSync, rmSync, statfsSync } 
 import { lstat, readdir } from 'node:fs/promises';
 import { cpus, homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { STATE_DIR } from '@brenvik/host';
 import { currentShell } from './currentShell';
 import { daemonManager } from './daemon/daemonManager';
 import { userDataDir } from './environment';
 import { hostHandle } from './host';
+import { STATE_DIR } from './stateDir';
 
 const percent = (share: number) => Math.min(100, Math.max(0, Math.round(share * 100)));
 

@@ -1,10 +1,11 @@
-import { loadGlobalState, loadSettings, updateGlobalState } from '@brenvik/host';
 import { messageOf } from '@brenvik/shared-types';
 import type { Bounds, ShellWindow } from '@brenvik/shell/contract';
+import { loadGlobalState, loadSettings, updateGlobalState } from '@brenvik/state';
 import { currentShell } from './currentShell';
 import { logError } from './errorLog';
 import { chromeColors, effectiveAppearance } from './frameColors';
 import { closePuckWindow } from './standIns';
+import { STATE_DIR } from './stateDir';
 import { isDev } from './version';
 import { getAllWindows, getTrackedWindows, trackWindow } from './windowManager';
 import { zoomFactor } from './zoom';
@@ -43,7 +44,7 @@ export function isOnScreen(saved: Bounds, areas: readonly Bounds[]): boolean {
 
 function savedBounds() {
   try {
-    return loadGlobalState()?.windowBounds;
+    return loadGlobalState(STATE_DIR)?.windowBounds;
   } catch {
     // The app starts without its stored state too, and tells the user then.
     return undefined;
@@ -82,7 +83,7 @@ export async function createWindow(): Promise<ShellWindow> {
 
 function watchWindow(window: ShellWindow): void {
   window.on('loaded', () => {
-    const { zoomLevel } = loadSettings();
+    const { zoomLevel } = loadSettings(STATE_DIR);
     if (typeof zoomLevel === 'number' && zoomLevel !== 0) void window.zoom(zoomFactor(zoomLevel));
   });
   window.on('console', (level, text, source, line) => {
@@ -139,7 +140,7 @@ function persistWindowBounds(window: ShellWindow): void {
   if (!window.isOpen || ['minimized', 'fullscreen'].includes(window.state)) return;
   const windowBounds = boundsRecord(window);
   try {
-    updateGlobalState((state) => ({ ...state, windowBounds }));
+    updateGlobalState((state) => ({ ...state, windowBounds }), STATE_DIR);
   } catch (error) {
     // A full disk must not keep a window from closing.
     console.warn(`[windows] the window's place was not saved: ${messageOf(error)}`);

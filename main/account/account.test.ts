@@ -122,8 +122,11 @@ test('a token near its end is exchanged, and a plain one found on the disk is se
   expect(await desktop.refreshSessionToken(nearItsEnd)).toBe('refreshed');
   expect(desktop.getAuthToken()).not.toBe(token);
 
-  const { updateSecrets } = await import('@brenvik/host');
-  updateSecrets((secrets) => ({ ...secrets, authToken: token, authTokenSealed: '' }));
+  const { updateSecrets } = await import('@brenvik/state');
+  updateSecrets(
+    (secrets) => ({ ...secrets, authToken: token, authTokenSealed: '' }),
+    desktop.stateDir,
+  );
   expect(desktop.getAuthToken()).toBe(token);
   const stored = storedFiles(desktop.stateDir).map(({ text }) => text);
   expect(stored.some((text) => text.includes(token))).toBe(false);

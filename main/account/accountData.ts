@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { PRIVATE_FILE } from '@brenvik/host';
 import { type AccountExport, done, failure, fieldsOf, type Result } from '@brenvik/shared-types';
+import { PRIVATE_FILE } from '@brenvik/state';
 import { currentShell } from '../currentShell';
 import { getTrackedWindows } from '../windowManager';
 import { forgetDeletedAccount } from './accountState';

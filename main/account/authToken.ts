@@ -1,5 +1,6 @@
-import { loadSecrets, renewSecretsBackup, updateSecrets } from '@brenvik/host';
 import { fieldsOf, messageOf } from '@brenvik/shared-types';
+import { loadSecrets, renewSecretsBackup, updateSecrets } from '@brenvik/state';
+import { STATE_DIR } from '../stateDir';
 import { onWindowTracked } from '../windowManager';
 import { createListeners } from './listeners';
 import { openSealed, seal } from './sealing';
@@ -35,7 +36,7 @@ export const onTokenOpened = tokenOpened.add;
 
 /** The token, or an empty text while nobody is signed in. */
 export function getAuthToken(): string {
-  const { authToken = '', authTokenSealed = '' } = loadSecrets();
+  const { authToken = '', authTokenSealed = '' } = loadSecrets(STATE_DIR);
   if (authTokenSealed) return openToken(authTokenSealed);
   if (!authToken || signedOutOf.has(authToken)) return '';
   if (!migrationTried) {
@@ -63,7 +64,7 @@ function openToken(sealed: string): string {
 }
 
 function retryOpening(sealed: string): void {
-  if (unopenable !== sealed || loadSecrets().authTokenSealed !== sealed) return;
+  if (unopenable !== sealed || loadSecrets(STATE_DIR).authTokenSealed !== sealed) return;
   unopenable = undefined;
   if (getAuthToken()) tokenOpened.tell();
 }
@@ -80,7 +81,7 @@ export function stopAuthTokenRetry(): void {
 
 /** A token is held that cannot be opened now, which is no sign-out. */
 export function authTokenLocked(): boolean {
-  const { authTokenSealed = '' } = loadSecrets();
+  const { authTokenSealed = '' } = loadSecrets(STATE_DIR);
   return authTokenSealed !== '' && !signedOutOf.has(authTokenSealed) && getAuthToken() === '';
 }
 
@@ -97,7 +98,7 @@ function sealedOrPlain(token: string): { authToken: string; authTokenSealed: str
 export function writeAuthToken(token: string): boolean {
   const fields = sealedOrPlain(token);
   try {
-    updateSecrets((secrets) => ({ ...secrets, ...fields }));
+    updateSecrets((secrets) => ({ ...secrets, ...fields }), STATE_DIR);
   } catch (error) {
     console.error(`[auth] the sign-in could not be saved: ${messageOf(error)}`);
     return false;
@@ -118,12 +119,12 @@ export function saveAuthToken(token: string): boolean {
 
 export function clearAuthToken(): void {
   forgetUnopenable();
-  const { authToken = '', authTokenSealed = '' } = loadSecrets();
+  const { authToken = '', authTokenSealed = '' } = loadSecrets(STATE_DIR);
   const held = [authToken, authTokenSealed].filter(Boolean);
   if (held.length === 0) return;
   opened = undefined;
   try {
-    updateSecrets((secrets) => ({ ...secrets, authToken: '', authTokenSealed: '' }));
+    updateSecrets((secrets) => ({ ...secrets, authToken: '', authTokenSealed: '' }), STATE_DIR);
     forgetBackup();
   } catch {
     for (const value of held) signedOutOf.add(value);
@@ -137,7 +138,7 @@ export function clearAuthToken(): void {
 /** An unreadable secrets file falls back to its copy, and an old token would come back with it. */
 function forgetBackup(): void {
   try {
-    renewSecretsBackup();
+    renewSecretsBackup(STATE_DIR);
   } catch (error) {
     console.warn(`[auth] the copy of the secrets could not be renewed: ${messageOf(error)}`);
   }

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { ensureDirectories, PRIVATE_FILE, STATE_DIR, writeFileWhole } from '@brenvik/host';
 import { type Fields, fieldsOf, type SignInProvider } from '@brenvik/shared-types';
+import { ensureDirectories, PRIVATE_FILE, writeFileWhole } from '@brenvik/state';
+import { STATE_DIR } from '../stateDir';
 import { apiUrl } from './serviceAddress';
 
 /** The id goes into the address of the provider's page, so only one of the provider's own form is used. */
@@ -47,7 +48,7 @@ async function askService(): Promise<void> {
   fill(offered);
   if (valid.length === 0) return;
   const fresh = Object.fromEntries(valid.map((provider) => [provider, offered[provider]]));
-  ensureDirectories();
+  ensureDirectories(STATE_DIR);
   await writeFileWhole(
     cacheFile,
     JSON.stringify({ ...(await readCache()), ...fresh }),

@@ -2,8 +2,9 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { userInfo } from 'node:os';
 import { join } from 'node:path';
-import { ensureDirectories, PRIVATE_FILE, STATE_DIR, writeFileWholeSync } from '@brenvik/host';
 import { type Fields, fieldsOf } from '@brenvik/shared-types';
+import { ensureDirectories, PRIVATE_FILE, writeFileWholeSync } from '@brenvik/state';
+import { STATE_DIR } from '../stateDir';
 import { ApiError } from './apiFetch';
 
 /** The account that stands for this computer. Nobody types its password, so it is made at random and kept here. */
@@ -50,7 +51,7 @@ function makeAccount(suffix = ''): ComputerAccount {
     .replace(/^-|-$/g, '');
   const password = randomBytes(32).toString('base64url');
   const account = { email: `${name || 'me'}${suffix}@this-computer`, password };
-  ensureDirectories();
+  ensureDirectories(STATE_DIR);
   // Kept before it is used: an account whose password is lost could never be opened again.
   writeFileWholeSync(accountFile, JSON.stringify(account), PRIVATE_FILE);
   return account;

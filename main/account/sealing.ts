@@ -1,7 +1,8 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { ensureDirectories, PRIVATE_FILE, STATE_DIR, writeFileWholeSync } from '@brenvik/host';
+import { ensureDirectories, PRIVATE_FILE, writeFileWholeSync } from '@brenvik/state';
+import { STATE_DIR } from '../stateDir';
 
 /**
  * The shell reaches no keychain of the system, so a key file stands in for it. This keeps a token out of a copied or
@@ -25,7 +26,7 @@ function keyForSealing(): Buffer {
   } catch {
     // What an older key sealed is lost with it; the next sign-in writes it anew.
     const key = randomBytes(KEY_BYTES);
-    ensureDirectories();
+    ensureDirectories(STATE_DIR);
     writeFileWholeSync(keyFile, key, PRIVATE_FILE);
     return key;
   }

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { STATE_DIR } from '@brenvik/host';
+import { STATE_DIR } from '../stateDir';
 
 /** The account service of the public builds belongs here; there is none yet. */
 const BUILT_IN_ADDRESS = '';

@@ -2,15 +2,10 @@ import { createHmac, randomBytes, randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { release } from 'node:os';
 import { basename, join } from 'node:path';
-import {
-  ensureDirectories,
-  loadSettings,
-  PRIVATE_FILE,
-  STATE_DIR,
-  writeFileWholeSync,
-} from '@brenvik/host';
 import { fieldsOf } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
+import { ensureDirectories, loadSettings, PRIVATE_FILE, writeFileWholeSync } from '@brenvik/state';
+import { STATE_DIR } from '../stateDir';
 import { appVersion, isPackaged } from '../version';
 import { onCompanionTracked, onWindowTracked } from '../windowManager';
 import { redactText } from './redactText';
@@ -55,7 +50,7 @@ function keptValue(name: string, form: RegExp, make: () => string): string {
   }
   const made = make();
   try {
-    ensureDirectories();
+    ensureDirectories(STATE_DIR);
     writeFileWholeSync(path, made, PRIVATE_FILE);
   } catch {
     // The next start makes another.
@@ -68,7 +63,7 @@ function isOn(): boolean {
   if (BRENVIK_DEV === '1' && !BRENVIK_API_URL && BRENVIK_TELEMETRY !== '1') return false;
   if (!isOnAtService) return false;
   try {
-    return loadSettings().shareUsageData !== false;
+    return loadSettings(STATE_DIR).shareUsageData !== false;
   } catch {
     return true;
   }

@@ -1,11 +1,16 @@
 import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { resolveChatAttachments } from '@brenvik/host';
-import { CHAT_ATTACHMENT_MIME_BY_EXTENSION, failure, messageOf } from '@brenvik/shared-types';
+import {
+  type AttachmentOutcome,
+  CHAT_ATTACHMENT_MIME_BY_EXTENSION,
+  failure,
+  messageOf,
+} from '@brenvik/shared-types';
 import { clipboardImageDir, saveImage } from '../clipboardImages';
 import { currentShell } from '../currentShell';
 import { hostHandle } from '../host';
+import { pageCalls } from '../pageChannels';
 import { getFocusedOrFirstWindow } from '../windowManager';
 
 const IMAGE_EXTENSIONS = Object.keys(CHAT_ATTACHMENT_MIME_BY_EXTENSION).map((dotted) =>
@@ -51,7 +56,11 @@ export function registerNativeFileHandlers(): void {
       many: true,
       filters: [{ name: 'Images', extensions: IMAGE_EXTENSIONS }],
     });
-    return chosen.length > 0 ? resolveChatAttachments(chosen, input?.worktreePath) : [];
+    if (chosen.length === 0) return [];
+    // The host checks them, in whichever process it runs.
+    const request = { paths: chosen, worktreePath: input?.worktreePath };
+    const outcomes = await pageCalls.request(parent, 'fs:resolveAttachments', [request]);
+    return outcomes as AttachmentOutcome[];
   });
   hostHandle('clipboard:saveImage', async () => {
     const image = await currentShell()

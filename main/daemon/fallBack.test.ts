@@ -4,16 +4,15 @@ import { fakeWindow } from './test/fakeWindow';
 
 const home = temporaryHome();
 Object.assign(process.env, serviceEnv(home));
-const { startHost, stopHost } = await import('@brenvik/host');
 const { connectToBackgroundHost } = await import('./hostLink');
 const { hostRunsInBackground, installHostBridge } = await import('../host');
-const { desktopServices } = await import('../desktopServices');
+const { inAppHost, loadInAppHost } = await import('../inAppHost');
 const { pageCalls } = await import('../pageChannels');
 const { trackWindow } = await import('../windowManager');
 
 afterAll(() => {
   vi.useRealTimers();
-  stopHost();
+  inAppHost()?.stopHost();
   removeHome(home);
 });
 
@@ -21,16 +20,16 @@ test('when the service never comes, the host starts in the app and answers what 
   vi.useFakeTimers();
   const { window } = fakeWindow();
   const saved = { openProjectPaths: ['/garden'], activeProjectPath: '/garden', by: 'desktop' };
-  installHostBridge(desktopServices);
+  installHostBridge();
   trackWindow(window);
-  connectToBackgroundHost(startHost);
+  connectToBackgroundHost(loadInAppHost);
   const waiting = pageCalls.request(window, 'place:set', [saved]);
   await vi.advanceTimersByTimeAsync(34_000);
   expect(hostRunsInBackground()).toBe(true);
   await vi.advanceTimersByTimeAsync(2_000);
 
-  expect(hostRunsInBackground()).toBe(false);
   await waiting;
+  expect(hostRunsInBackground()).toBe(false);
   expect(await pageCalls.request(window, 'place:get', [])).toEqual(saved);
   await expect(pageCalls.request(window, 'browser:status', [])).rejects.toThrow('Nothing answers');
 });

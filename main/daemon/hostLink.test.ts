@@ -18,7 +18,6 @@ const { hostClient } = await import('./hostClient');
 const { connectToBackgroundHost } = await import('./hostLink');
 const { registerDaemonAdminHandlers } = await import('./daemonAdmin');
 const { hostHandle, installHostBridge } = await import('../host');
-const { desktopServices } = await import('../desktopServices');
 const { pageCalls } = await import('../pageChannels');
 const { trackCompanionWindow, trackWindow } = await import('../windowManager');
 
@@ -29,12 +28,12 @@ const ask = (channel: string, ...args: unknown[]) =>
   pageCalls.request(editor.window, channel, args);
 
 beforeAll(() => {
-  installHostBridge(desktopServices);
+  installHostBridge();
   hostHandle('app:getVersion', () => 'here');
   registerDaemonAdminHandlers();
   hostClient.start();
   trackWindow(editor.window);
-  connectToBackgroundHost(startInApp);
+  connectToBackgroundHost(async () => startInApp);
   trackCompanionWindow(orb.window);
 });
 afterAll(async () => {

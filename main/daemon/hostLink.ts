@@ -25,7 +25,7 @@ const forwarded = new Set<string>();
 const portWaiters = new Set<() => void>();
 let hostPort: number | undefined;
 let hasFallenBack = false;
-let startHostHere: (() => void) | undefined;
+let loadHostHere: (() => Promise<() => void>) | undefined;
 let focusTimer: NodeJS.Timeout | undefined;
 
 const road: LinkRoad = {
@@ -38,10 +38,10 @@ const road: LinkRoad = {
 
 /**
  * Ties every window to the host in the background service. Called once, after everything that this process answers
- * itself is registered: the rest is forwarded. When the service never comes, `startInApp` starts the host here.
+ * itself is registered: the rest is forwarded. When the service never comes, the host is loaded and started here.
  */
-export function connectToBackgroundHost(startInApp: () => void): void {
-  startHostHere = startInApp;
+export function connectToBackgroundHost(loadInAppHost: () => Promise<() => void>): void {
+  loadHostHere = loadInAppHost;
   installForwarding();
   onWindowTracked(linkEditor);
   onCompanionTracked((window) => linkWindow(window, false));
@@ -53,7 +53,7 @@ export function connectToBackgroundHost(startInApp: () => void): void {
 async function decide(): Promise<void> {
   if ((await hostClient.waitForConnect(SERVICE_WAIT_MS)) && (await startHostInDaemon())) return;
   if (await whenPort(PORT_WAIT_MS)) return;
-  fallBack();
+  await fallBack();
 }
 
 function installForwarding(): void {
@@ -162,11 +162,14 @@ export function stopHostInDaemon(): void {
 }
 
 /** For the rest of this run; whoever knows that no service comes need not let the windows wait for it. */
-export function fallBack(): void {
-  if (hasFallenBack || !startHostHere) return;
+export async function fallBack(): Promise<void> {
+  const load = loadHostHere;
+  if (!load) return;
+  loadHostHere = undefined;
   console.warn(
     "[host] Brenvik's background service is not answering: running the host in the app for this session",
   );
+  const startHostHere = await load();
   hasFallenBack = true;
   clearInterval(focusTimer);
   if (hostClient.isConnected()) stopHostInDaemon();

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { createLaunchAgent, type LaunchConfig, type SignInOptions } from './launchAgent';
 import { buildLauncher, createWindowsTask, runEntryName } from './windowsTask';

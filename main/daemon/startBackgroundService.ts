@@ -27,10 +27,10 @@ export function startBackgroundService(isWanted: boolean, shell: Promise<Shell>)
 
 async function start(shell: Promise<Shell>): Promise<void> {
   try {
-    if (!(await daemonManager.start())) fallBack();
+    if (!(await daemonManager.start())) await fallBack();
   } catch (error) {
     console.error('[daemon] startup failed:', error);
-    fallBack();
+    await fallBack();
     return;
   }
   try {
@@ -59,7 +59,7 @@ function reviveAfterItsEnd(): void {
     if (!isMissed || hostClient.isConnected()) return;
     revivedAt = Date.now();
     const isThere = await daemonManager.start().catch(() => false);
-    if (!isThere) fallBack();
+    if (!isThere) await fallBack();
   });
 }
 

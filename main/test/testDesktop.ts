@@ -1,10 +1,10 @@
-import { temporaryFolder } from '@brenvik/host/test/temporaryFolder';
 import {
   type AccountServiceOptions,
   startAccountService,
 } from '@brenvik/local-services/account/accountService';
 import type { Requests } from '@brenvik/shared-types';
 import type { Shell, ShellWindow } from '@brenvik/shell/contract';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { onTestFinished, vi } from 'vitest';
 
 /** A real account service somewhere else, as far as the desktop can tell. */

@@ -13,7 +13,6 @@ export function createBackgroundHost(stateDir: string) {
   const bus = createHostBus();
   const links = startClientLinks(bus, (...said) => desktop.take(...said));
   const desktop = createLinkedDesktop(bus, links.tell, stateDir);
-  let loading: Promise<LoadedHost> | undefined;
   let running: LoadedHost | undefined;
   /** Starts and stops come from several apps at any moment; each waits for the one before. */
   let lastChange: Promise<unknown> = Promise.resolve();
@@ -24,19 +23,12 @@ export function createBackgroundHost(stateDir: string) {
     return next;
   }
 
-  async function load(): Promise<LoadedHost> {
-    const host = await import('./loadedHost');
-    host.attachHost({ ...bus, desktop: desktop.services, stateDir });
-    return host;
-  }
-
   const start = (config: Partial<DesktopHostConfig>) =>
     inTurn(async () => {
       desktop.configure(config);
       if (running) return;
-      loading ??= load();
-      const host = await loading;
-      host.startHost();
+      const host = await import('./loadedHost');
+      host.startHost({ ...bus, desktop: desktop.services, stateDir });
       await host.reopenTerminals();
       running = host;
     });

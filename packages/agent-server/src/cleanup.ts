@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { PRIVATE_FILE, writeFileWholeSync } from '@brenvik/host/writeFileWhole';
 import type { CleanupSummary } from '@brenvik/remote-protocol';
+import { PRIVATE_FILE, writeFileWholeSync } from '@brenvik/state';
 import type { ControlConnection } from './controlChannel';
 
 interface Parts {

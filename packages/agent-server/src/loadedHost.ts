@@ -1,6 +1,5 @@
 /* The host with its native modules, apart from the rest so that the service is up before they are loaded. */
 export {
-  attachHost,
   beginHostShutdown,
   closeAllLiveSessions,
   drainChatTurns,

@@ -1,10 +1,8 @@
-import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
 import { RUNS_ALREADY } from '@brenvik/remote-protocol';
-import { brenvikStateDir } from '@brenvik/shared-types';
+import { userStateDir } from '@brenvik/state';
 import { startService } from './service';
 
-const stateDir = resolve(brenvikStateDir({ env: process.env, homeDir: homedir(), join }));
+const stateDir = userStateDir();
 
 /** The service holds every terminal: a fault in one request is written down and ends nothing else. */
 process.on('uncaughtException', (error) => console.error(new Date().toISOString(), error));

@@ -1,9 +1,13 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { holdLock } from '@brenvik/host/fileLock';
-import { errorCodeOf } from '@brenvik/host/storageError';
-import { PRIVATE_FILE, PRIVATE_FOLDER, writeFileWholeSync } from '@brenvik/host/writeFileWhole';
 import type { Stop } from '@brenvik/shared-types';
+import {
+  errorCodeOf,
+  holdLock,
+  PRIVATE_FILE,
+  PRIVATE_FOLDER,
+  writeFileWholeSync,
+} from '@brenvik/state';
 
 /**
  * A state directory has one service, also when two start at the same moment. The lock is one that the system holds for

@@ -2,17 +2,10 @@ import type { Stop } from '@brenvik/shared-types';
 import type { HostCore } from './hostCore';
 import { startServices } from './startHost';
 
-let core: HostCore | undefined;
 let stopServices: Stop | undefined;
 
-/** Once, before anything registers on the router. */
-export function attachHost(given: HostCore): void {
-  core = given;
-}
-
 /** Every channel of the host is answered when this returns. */
-export function startHost(): void {
-  if (!core) throw new Error('The host has no router yet.');
+export function startHost(core: HostCore): void {
   stopServices ??= startServices(core);
 }
 

@@ -1,16 +1,6 @@
 export * from './desktopServices';
-export * from './fileLock';
-export { resolveChatAttachments } from './files/chatAttachments';
 export * from './hostCore';
 export * from './hostRuntime';
 export { listRunningProjects, type RunningProject } from './runner/startProjectRunner';
 export * from './startHost';
-export * from './state/chatSessions';
-export * from './state/globalState';
-export * from './state/projectState';
-export * from './state/secrets';
-export * from './state/settings';
-export { ensureDirectories, STATE_DIR } from './state/stateDir';
-export { onStateNotice } from './state/stateNotices';
 export * from './terminal/hostTerminals';
-export * from './writeFileWhole';

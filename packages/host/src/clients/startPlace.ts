@@ -1,6 +1,6 @@
 import { IPC, type Stop, stopAll, type WorkspacePlace } from '@brenvik/shared-types';
+import { loadRecord, updateRecord } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
-import { loadRecord, updateRecord } from '../state/storedRecords';
 
 /** Where the user left off, so that the next device goes on from there. */
 export function startPlace({ router, clients, stateDir }: HostCore): Stop {

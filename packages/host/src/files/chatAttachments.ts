@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { readFile, realpath, stat } from 'node:fs/promises';
-import { basename, extname, isAbsolute, join } from 'node:path';
+import { basename, extname, isAbsolute } from 'node:path';
 import {
   type AttachmentOutcome,
   CHAT_ATTACHMENT_LIMITS,
   CHAT_ATTACHMENT_MIME_BY_EXTENSION,
   chatAttachmentProvenance,
 } from '@brenvik/shared-types';
-import { STATE_DIR } from '../state/stateDir';
-import { storageError } from '../storageError';
+import { storageError } from '@brenvik/state';
 
 const { maxPerMessage, maxBytes, maxTotalBytes } = CHAT_ATTACHMENT_LIMITS;
 const refused = (message: string): AttachmentOutcome => ({ outcome: 'refused', message });
@@ -19,8 +18,8 @@ const refused = (message: string): AttachmentOutcome => ({ outcome: 'refused', m
  */
 export async function resolveChatAttachments(
   paths: readonly string[],
-  worktreePath?: string,
-  clipboardFolder = join(STATE_DIR, 'clipboard-images'),
+  worktreePath: string | undefined,
+  clipboardFolder: string,
 ): Promise<AttachmentOutcome[]> {
   const real = (path: string | undefined) =>
     path ? realpath(path).catch(() => undefined) : undefined;

@@ -1,5 +1,5 @@
 import { cp, lstat, rename, rm } from 'node:fs/promises';
-import { errorCodeOf } from '../storageError';
+import { errorCodeOf } from '@brenvik/state';
 
 /** A copy keeps links as they are, and never writes over anything. */
 export async function copyPath(from: string, to: string): Promise<void> {

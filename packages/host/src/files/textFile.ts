@@ -1,8 +1,7 @@
 import { readFile, stat, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { failure, type Result } from '@brenvik/shared-types';
-import { errorCodeOf } from '../storageError';
-import { writeFileWhole } from '../writeFileWhole';
+import { errorCodeOf, writeFileWhole } from '@brenvik/state';
 
 const LARGEST_TEXT = 50 * 1024 * 1024;
 

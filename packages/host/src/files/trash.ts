@@ -1,7 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
-import { PRIVATE_FOLDER } from '../writeFileWhole';
+import { PRIVATE_FOLDER } from '@brenvik/state';
 import { movePath } from './movePath';
 import { writeNewFile } from './writeNewFile';
 

@@ -1,7 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { errorCodeOf } from '../storageError';
-import { PRIVATE_FILE } from '../writeFileWhole';
+import { errorCodeOf, PRIVATE_FILE } from '@brenvik/state';
 
 const NAME_BYTES = 200; // file systems take 255, and a number may follow
 

@@ -1,10 +1,10 @@
 import { chmodSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { startSecrets } from '../state/startSecrets';
 import { startGitServer } from '../test/gitServer';
 import { repository, twoClones } from '../test/repository';
-import { temporaryFolder } from '../test/temporaryFolder';
 import { startTestHost } from '../test/testHost';
 import { startGit } from './startGit';
 

@@ -1,5 +1,4 @@
-import { isRecord } from '../state/recordFile';
-import { loadSecrets, renewSecretsBackup, updateSecrets } from '../state/secrets';
+import { isRecord, loadSecrets, renewSecretsBackup, updateSecrets } from '@brenvik/state';
 
 /** For one site, which is a host with its port unless that is the usual one. */
 export interface Credential {

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test, vi } from 'vitest';
 import { startWatcher } from '../files/startWatcher';
 import { repository } from '../test/repository';
-import { temporaryFolder } from '../test/temporaryFolder';
 import { startTestHost } from '../test/testHost';
 import { startGit } from './startGit';
 

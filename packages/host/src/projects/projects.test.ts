@@ -1,10 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { saveChatSessions, saveProjectState } from '@brenvik/state';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test, vi } from 'vitest';
-import { saveChatSessions } from '../state/chatSessions';
-import { saveProjectState } from '../state/projectState';
-import { temporaryFolder } from '../test/temporaryFolder';
 import { startTestHost } from '../test/testHost';
 
 test('a project keeps its id, its state, its chats and their context when its folder is renamed', async () => {

@@ -1,6 +1,6 @@
 import { failure, IPC, type Stop, stopAll, type WorkspaceSet } from '@brenvik/shared-types';
+import { loadRecord, updateRecord } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
-import { loadRecord, updateRecord } from '../state/storedRecords';
 
 /** Named sets of projects that the user opens together. */
 export function startWorkspaces({ router, stateDir }: HostCore): Stop {

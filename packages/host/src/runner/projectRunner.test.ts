@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test, vi } from 'vitest';
-import { temporaryFolder } from '../test/temporaryFolder';
 import { startTestHost } from '../test/testHost';
 import { localAddressIn } from './localAddress';
 import { readProjectScripts } from './projectScripts';

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { failure, type Result, type Stop, stopAll } from '@brenvik/shared-types';
+import { loadRecord, updateRecord } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
-import { loadRecord, updateRecord } from '../state/storedRecords';
 import { getLoginShellEnv } from '../terminal/loginShellEnv';
 import { type ProjectRun, startProjectRun } from './projectRun';
 import { readProjectScripts } from './projectScripts';

@@ -1,6 +1,6 @@
 import { runInNewContext } from 'node:vm';
 import { failure, messageOf, type Result, type SearchOptions } from '@brenvik/shared-types';
-import { errorCodeOf } from '../storageError';
+import { errorCodeOf } from '@brenvik/state';
 
 export interface LineMatch {
   /** Counts from 1. */

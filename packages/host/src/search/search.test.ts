@@ -1,8 +1,8 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { SearchOptions } from '@brenvik/shared-types';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { afterEach, describe, expect, test, vi } from 'vitest';
-import { temporaryFolder } from '../test/temporaryFolder';
 import { startTestHost } from '../test/testHost';
 
 function projectWith(files: Readonly<Record<string, string | Buffer>>): string {

@@ -10,10 +10,10 @@ import {
   type Stop,
   stopAll,
 } from '@brenvik/shared-types';
+import { storageError } from '@brenvik/state';
 import { listFiles } from '../files/listFiles';
 import { readTextFile, writeTextFile } from '../files/textFile';
 import type { HostCore } from '../hostCore';
-import { storageError } from '../storageError';
 import { fileFilter } from './fileFilter';
 import { linePattern, patiently, type Replacement, replaceIn } from './linePattern';
 import { RipgrepCannot, searchWithRipgrep } from './ripgrep';

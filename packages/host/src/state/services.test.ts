@@ -1,11 +1,10 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { WorkspacePlace } from '@brenvik/shared-types';
+import { loadSecrets, updateSecrets, updateSettings } from '@brenvik/state';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test, vi } from 'vitest';
-import { temporaryFolder } from '../test/temporaryFolder';
 import { startTestHost } from '../test/testHost';
-import { loadSecrets, updateSecrets } from './secrets';
-import { updateSettings } from './settings';
 
 test('every client hears of a settings change, whoever made it', async () => {
   const { invoke, heard, stateDir } = startTestHost();

@@ -1,6 +1,6 @@
 import { IPC, type Stop, stopAll, type UserSecrets } from '@brenvik/shared-types';
+import { loadSecrets, updateSecrets } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
-import { loadSecrets, updateSecrets } from './secrets';
 
 /** Pages see and change the keys that the user typed in, never the account's own. */
 function userSecrets({

@@ -1,8 +1,8 @@
 import { watch } from 'node:fs';
 import { basename } from 'node:path';
 import { IPC, messageOf, type Preferences, type Stop, stopAll } from '@brenvik/shared-types';
+import { loadSettings, settingsPath, updateSettings } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
-import { loadSettings, settingsPath, updateSettings } from './settings';
 
 /** What a page may change; the compiler finds a preference that is missing here. */
 const PREFERENCES: Readonly<Record<keyof Preferences, true>> = {

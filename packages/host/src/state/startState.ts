@@ -1,11 +1,18 @@
 import { type ChatSessionChanges, IPC, messageOf, type Stop, stopAll } from '@brenvik/shared-types';
+import {
+  addStateNotice,
+  ensureDirectories,
+  loadGlobalState,
+  loadProjectContext,
+  loadProjectState,
+  onStateNotice,
+  removeUnfinishedCopies,
+  saveChatSessions,
+  updateGlobalState,
+  updateProjectContext,
+  updateProjectState,
+} from '@brenvik/state';
 import type { HostCore } from '../hostCore';
-import { saveChatSessions } from './chatSessions';
-import { loadGlobalState, updateGlobalState } from './globalState';
-import { loadProjectContext, updateProjectContext } from './projectContext';
-import { loadProjectState, updateProjectState } from './projectState';
-import { ensureDirectories, removeUnfinishedCopies } from './stateDir';
-import { addStateNotice, onStateNotice } from './stateNotices';
 
 /** Projects, their chats, and which of them are open. */
 export function startState(core: HostCore): Stop {

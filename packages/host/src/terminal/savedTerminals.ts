@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf, type TerminalInfo, type TerminalSize } from '@brenvik/shared-types';
-import { PRIVATE_FILE, PRIVATE_FOLDER, writeFileWhole } from '../writeFileWhole';
+import { PRIVATE_FILE, PRIVATE_FOLDER, writeFileWhole } from '@brenvik/state';
 
 export interface SavedTerminal {
   readonly openedAt: number;

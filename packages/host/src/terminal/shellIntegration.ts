@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { PRIVATE_FILE, PRIVATE_FOLDER } from '../writeFileWhole';
+import { PRIVATE_FILE, PRIVATE_FOLDER } from '@brenvik/state';
 
 /*
  * The shells print a mark before the prompt (A), after it (B), when a command begins (C, then E with its text) and

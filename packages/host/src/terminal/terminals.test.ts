@@ -3,10 +3,10 @@ import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import headless, { type Terminal } from '@xterm/headless';
 import { spawn } from 'node-pty';
 import { afterEach, expect, test, vi } from 'vitest';
-import { temporaryFolder } from '../test/temporaryFolder';
 import { newUser, startTerminalHost } from '../test/terminalHost';
 import {
   dropIdleTerminals,

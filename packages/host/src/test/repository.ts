@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { temporaryFolder } from './temporaryFolder';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 
 /** A real repository, prepared with plain git. */
 export function repository(path = temporaryFolder(), ...init: readonly string[]) {

@@ -1,9 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, vi } from 'vitest';
 import { reopenTerminals } from '../terminal/hostTerminals';
 import { startTerminals } from '../terminal/startTerminals';
-import { temporaryFolder } from './temporaryFolder';
 import { startTestHost } from './testHost';
 
 /** A user of our own, so that no file of the real one counts. */

@@ -1,10 +1,10 @@
 import { createHostBus } from '@brenvik/host-core';
 import type { Requests } from '@brenvik/shared-types';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { onTestFinished } from 'vitest';
 import type { DesktopServices } from '../desktopServices';
 import type { HostCore, StartService } from '../hostCore';
 import { startServices } from '../startHost';
-import { temporaryFolder } from './temporaryFolder';
 
 /** A desktop with no window open: every wish ends by itself. */
 export const noDesktop: DesktopServices = {

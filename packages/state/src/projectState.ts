@@ -10,7 +10,6 @@ import { loadChatSessions } from './chatSessions';
 import { changeDatabase, readDatabase } from './database';
 import { loadGlobalState, NEW_STATE } from './globalState';
 import { loadSettings } from './settings';
-import { STATE_DIR } from './stateDir';
 
 export const DEFAULT_TERMINAL_PANES: TerminalPanes = { terminals: [], activeTerminalId: null };
 
@@ -28,7 +27,7 @@ function loadFields(stateDir: string, projectPath: string): StoredState | null {
 }
 
 /** Null: nothing was stored for that folder yet. */
-export function loadProjectState(projectPath: string, stateDir = STATE_DIR): ProjectState | null {
+export function loadProjectState(projectPath: string, stateDir: string): ProjectState | null {
   const fields = loadFields(stateDir, projectPath);
   const chats = loadChatSessions(projectPath, stateDir);
   if (!fields && chats.length === 0) return null;
@@ -42,7 +41,7 @@ export function loadProjectState(projectPath: string, stateDir = STATE_DIR): Pro
 export function updateProjectState(
   projectPath: string,
   change: (stored: StoredState) => StoredState,
-  stateDir = STATE_DIR,
+  stateDir: string,
 ): void {
   const key = resolve(projectPath);
   changeDatabase(stateDir, (database) => {
@@ -58,7 +57,7 @@ export function updateProjectState(
 export function saveProjectState(
   projectPath: string,
   state: StoredState,
-  stateDir = STATE_DIR,
+  stateDir: string,
 ): boolean {
   try {
     updateProjectState(projectPath, () => state, stateDir);
@@ -78,7 +77,7 @@ function loadLastAccessed(stateDir: string): Record<string, number> {
 }
 
 /** What a window restores: its tabs in order, the known projects, its measures. Chats load with their project. */
-export function loadFullState(stateDir = STATE_DIR): FullState {
+export function loadFullState(stateDir: string): FullState {
   const global = { ...NEW_STATE, ...loadGlobalState(stateDir) };
   const names = new Map(global.savedProjects.map(({ path, name }) => [path, name]));
   return {

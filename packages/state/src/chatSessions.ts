@@ -9,7 +9,6 @@ import {
 } from '@brenvik/shared-types';
 import type { Database } from 'better-sqlite3';
 import { changeDatabase, readDatabase } from './database';
-import { STATE_DIR } from './stateDir';
 
 const CHATS_PER_PROJECT = 10_000;
 const SESSION_LENGTH = 64 * 1024 * 1024;
@@ -17,7 +16,7 @@ const SESSION_LENGTH = 64 * 1024 * 1024;
 const DELETED_KEPT_MS = 90 * 24 * 60 * 60 * 1000;
 
 /** The latest first, as a client lists the chats it makes. */
-export function loadChatSessions(projectPath: string, stateDir = STATE_DIR): ChatSessionRecord[] {
+export function loadChatSessions(projectPath: string, stateDir: string): ChatSessionRecord[] {
   const sessions = readDatabase(stateDir, (database) =>
     database
       .prepare(
@@ -33,7 +32,7 @@ export function loadChatSessions(projectPath: string, stateDir = STATE_DIR): Cha
 export function saveChatSessions(
   projectPath: string,
   { upsert = [], remove = [] }: Partial<ChatSessionChanges>,
-  stateDir = STATE_DIR,
+  stateDir: string,
 ): SaveChatSessionsResult {
   try {
     const rejected = changeDatabase(stateDir, (database) =>

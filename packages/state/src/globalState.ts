@@ -1,5 +1,4 @@
 import type { GitProfile, SavedProject } from '@brenvik/shared-types';
-import { STATE_DIR } from './stateDir';
 import { loadRecord, updateRecord } from './storedRecords';
 
 /** What holds for all windows. Several processes write it, each its own fields. */
@@ -34,13 +33,13 @@ export const NEW_STATE: GlobalState = {
 };
 
 /** Null: nothing was stored yet. */
-export function loadGlobalState(stateDir = STATE_DIR): GlobalState | null {
+export function loadGlobalState(stateDir: string): GlobalState | null {
   return loadRecord<GlobalState>(stateDir, 'global');
 }
 
 export function updateGlobalState(
   change: (stored: GlobalState) => GlobalState,
-  stateDir = STATE_DIR,
+  stateDir: string,
 ): void {
   updateRecord<GlobalState>(stateDir, 'global', (stored) => change({ ...NEW_STATE, ...stored }));
 }

@@ -2,11 +2,15 @@ import { mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { brenvikStateDir } from '@brenvik/shared-types';
-import { errorCodeOf, storageError } from '../storageError';
-import { PRIVATE_FOLDER, UNFINISHED_COPY } from '../writeFileWhole';
+import { errorCodeOf, storageError } from './storageError';
+import { PRIVATE_FOLDER, UNFINISHED_COPY } from './writeFileWhole';
 
-/** The folder of everything that is stored for this user; each process of the system finds the same one. */
-export const STATE_DIR = resolve(brenvikStateDir({ env: process.env, homeDir: homedir(), join }));
+/**
+ * The folder of everything that is stored for this user; each process finds the same one. Only the entry of a process
+ * asks for it. All other code is given the folder, so that no test touches the real one.
+ */
+export const userStateDir = () =>
+  resolve(brenvikStateDir({ env: process.env, homeDir: homedir(), join }));
 
 /** Files that a client without paths handed over. */
 export const uploadDir = (stateDir: string) => join(stateDir, 'uploads');
@@ -37,7 +41,7 @@ function makeFolder(folder: string): void {
   }
 }
 
-export function ensureDirectories(stateDir = STATE_DIR): void {
+export function ensureDirectories(stateDir: string): void {
   try {
     mkdirSync(stateDir, { recursive: true, mode: PRIVATE_FOLDER });
     for (const folder of folders(stateDir)) makeFolder(folder);

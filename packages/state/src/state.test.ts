@@ -6,15 +6,15 @@ import { execPath } from 'node:process';
 import { fileURLToPath } from 'node:url';
 import type { ChatSessionRecord } from '@brenvik/shared-types';
 import { expect, onTestFinished, test } from 'vitest';
-import { temporaryFolder } from '../test/temporaryFolder';
 import { loadChatSessions, saveChatSessions } from './chatSessions';
 import { loadGlobalState, updateGlobalState } from './globalState';
 import { loadFullState, loadProjectState, saveProjectState } from './projectState';
 import { loadSecrets, saveSecrets, updateSecrets } from './secrets';
 import { DEFAULT_SETTINGS, loadSettings, updateSettings } from './settings';
 import { onStateNotice } from './stateNotices';
+import { temporaryFolder } from './test/temporaryFolder';
 
-const WRITER = fileURLToPath(new URL('../test/stateWriter.ts', import.meta.url));
+const WRITER = fileURLToPath(new URL('./test/stateWriter.ts', import.meta.url));
 
 function writer(stateDir: string, name: string, rounds: number): ChildProcess {
   const args = ['--import', 'tsx', WRITER, stateDir, name, String(rounds)];

@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import type { Settings } from '@brenvik/shared-types';
 import { readRecordFile, updateRecordFile } from './recordFile';
-import { STATE_DIR } from './stateDir';
 
 /** Only what a reader cannot do without; every other key may be missing and reads as its own default. */
 export const DEFAULT_SETTINGS = {
@@ -16,19 +15,16 @@ export const DEFAULT_SETTINGS = {
   },
 } as const satisfies Settings;
 
-export const settingsPath = (stateDir = STATE_DIR) => join(stateDir, 'settings.json');
+export const settingsPath = (stateDir: string) => join(stateDir, 'settings.json');
 
 const withDefaults = (stored: object | undefined): Settings => ({ ...DEFAULT_SETTINGS, ...stored });
 
-export function loadSettings(stateDir = STATE_DIR): Settings {
+export function loadSettings(stateDir: string): Settings {
   return withDefaults(readRecordFile(settingsPath(stateDir)));
 }
 
 /** Answers the settings as saved. */
-export function updateSettings(
-  change: (stored: Settings) => Settings,
-  stateDir = STATE_DIR,
-): Settings {
+export function updateSettings(change: (stored: Settings) => Settings, stateDir: string): Settings {
   let saved: Settings = DEFAULT_SETTINGS;
   updateRecordFile(stateDir, settingsPath(stateDir), (stored) => {
     saved = change(withDefaults(stored));
@@ -37,12 +33,12 @@ export function updateSettings(
   return saved;
 }
 
-export function saveSettings(settings: Settings, stateDir = STATE_DIR): void {
+export function saveSettings(settings: Settings, stateDir: string): void {
   updateSettings(() => settings, stateDir);
 }
 
 /** Whether terminals and agents run in the background service; a developer's instance asks for it. */
-export function daemonPreferred(stateDir = STATE_DIR): boolean {
+export function daemonPreferred(stateDir: string): boolean {
   const chosen = loadSettings(stateDir).useBackgroundDaemon;
   return process.env.BRENVIK_DEV === '1' ? chosen === true : chosen !== false;
 }

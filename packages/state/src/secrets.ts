@@ -1,10 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { messageOf, type UserSecrets } from '@brenvik/shared-types';
-import { withFileLock } from '../fileLock';
-import { PRIVATE_FILE, writeFileWholeSync } from '../writeFileWhole';
+import { withFileLock } from './fileLock';
 import { readRecordFile, updateRecordFile } from './recordFile';
-import { STATE_DIR } from './stateDir';
+import { PRIVATE_FILE, writeFileWholeSync } from './writeFileWhole';
 
 /** Everything that only this user may read. A field that was never set reads as an empty text. */
 export interface Secrets extends UserSecrets {
@@ -31,11 +30,11 @@ export const DEFAULT_SECRETS = {
 
 const secretsPath = (stateDir: string) => join(stateDir, 'secrets.json');
 
-export function loadSecrets(stateDir = STATE_DIR): Secrets {
+export function loadSecrets(stateDir: string): Secrets {
   return { ...DEFAULT_SECRETS, ...readRecordFile(secretsPath(stateDir)) };
 }
 
-export function updateSecrets(change: (stored: Secrets) => Secrets, stateDir = STATE_DIR): void {
+export function updateSecrets(change: (stored: Secrets) => Secrets, stateDir: string): void {
   updateRecordFile(
     stateDir,
     secretsPath(stateDir),
@@ -48,13 +47,13 @@ export function updateSecrets(change: (stored: Secrets) => Secrets, stateDir = S
 }
 
 /** The copy before the last change still holds what was just removed; after this it holds the present secrets. */
-export function renewSecretsBackup(stateDir = STATE_DIR): void {
+export function renewSecretsBackup(stateDir: string): void {
   const path = secretsPath(stateDir);
   withFileLock(path, () => writeFileWholeSync(`${path}.bak`, readFileSync(path), PRIVATE_FILE));
 }
 
 /** False: the old secrets still stand. */
-export function saveSecrets(secrets: Secrets, stateDir = STATE_DIR): boolean {
+export function saveSecrets(secrets: Secrets, stateDir: string): boolean {
   try {
     updateSecrets(() => secrets, stateDir);
     return true;

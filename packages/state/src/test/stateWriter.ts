@@ -1,6 +1,6 @@
-import { saveChatSessions } from '../state/chatSessions';
-import { updateGlobalState } from '../state/globalState';
-import { updateSettings } from '../state/settings';
+import { saveChatSessions } from '../chatSessions';
+import { updateGlobalState } from '../globalState';
+import { updateSettings } from '../settings';
 
 /** A process of its own that writes the state again and again, each time adding to what it finds. */
 const [stateDir = '', name = '', rounds = '0'] = process.argv.slice(2);

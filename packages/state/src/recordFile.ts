@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
-import { withFileLock } from '../fileLock';
-import { errorCodeOf, storageError } from '../storageError';
-import { writeFileWholeSync } from '../writeFileWhole';
+import { withFileLock } from './fileLock';
 import { setAside } from './setAside';
 import { ensureDirectories } from './stateDir';
 import { addStateNotice } from './stateNotices';
+import { errorCodeOf, storageError } from './storageError';
+import { writeFileWholeSync } from './writeFileWhole';
 
 type StoredRecord = Readonly<Record<string, unknown>>;
 type Found = { readonly record: StoredRecord; readonly text: string } | 'missing' | 'unreadable';

@@ -1,12 +1,12 @@
 import { closeSync, openSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { withFileLock } from '../fileLock';
-import { errorCodeOf, storageError } from '../storageError';
-import { PRIVATE_FILE } from '../writeFileWhole';
+import { withFileLock } from './fileLock';
 import { setAside } from './setAside';
 import { ensureDirectories } from './stateDir';
 import { addStateNotice } from './stateNotices';
+import { errorCodeOf, storageError } from './storageError';
+import { PRIVATE_FILE } from './writeFileWhole';
 
 const TABLES = `
   CREATE TABLE IF NOT EXISTS records (name TEXT PRIMARY KEY, value TEXT NOT NULL);
