@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { endProcess } from '@brenvik/host-core';
 import type { InstanceLock } from '@brenvik/shell/contract';
 import { stopAuthTokenRetry } from './account/authToken';
 import { stopTelemetry } from './account/telemetry';
@@ -63,5 +64,5 @@ async function quit(): Promise<never> {
     });
     again.unref();
   }
-  process.exit();
+  return endProcess();
 }

@@ -1,3 +1,5 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { endProcess } from '@brenvik/host-core';
 import { RUNS_ALREADY } from '@brenvik/remote-protocol';
 import { userStateDir } from '@brenvik/state';
 import { startService } from './service';
@@ -25,10 +27,15 @@ if (!service) {
 }
 console.log(new Date().toISOString(), `Listening on 127.0.0.1:${service.port} for ${stateDir}`);
 
+/** The app kills a service that takes longer than 8 s to stop. */
+const STOP_MS = 7_000;
+
 let ending: Promise<void> | undefined;
 async function end(): Promise<void> {
   ending ??= service?.stop();
-  await ending?.catch((error) => console.error('The service did not stop in order:', error));
-  process.exit(0);
+  await Promise.race([ending, wait(STOP_MS)]).catch((error) =>
+    console.error('The service did not stop in order:', error),
+  );
+  await endProcess();
 }
 for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void end());
