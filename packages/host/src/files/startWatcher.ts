@@ -3,6 +3,9 @@ import { watchRepository } from '../git/watchRepository';
 import type { HostCore } from '../hostCore';
 import { watchFolder } from './watchFolder';
 
+/** A checkout changes git's files and the project's together, and is told once. */
+const TOGETHER_MS = 100;
+
 interface Watch {
   readonly stop: Stop;
   readonly users: Set<string>;
@@ -28,11 +31,20 @@ export function startWatcher({ router, events, clients }: HostCore): Stop {
       const known = watches.get(folder);
       if (known) known.users.add(clientId);
       else {
+        let report: NodeJS.Timeout | undefined;
+        const changed = () => {
+          report ??= setTimeout(() => {
+            report = undefined;
+            events.emit(IPC.watcher.filesChanged, folder);
+          }, TOGETHER_MS);
+        };
         const stop = stopAll([
-          watchFolder(folder, () => events.emit(IPC.watcher.filesChanged, folder)),
-          watchRepository(folder, (kinds) =>
-            events.emit(IPC.git.stateChanged, { projectPath: folder, kinds }),
-          ),
+          () => clearTimeout(report),
+          watchFolder(folder, changed),
+          watchRepository(folder, (kinds) => {
+            events.emit(IPC.git.stateChanged, { projectPath: folder, kinds });
+            changed(); // what is staged, committed or checked out shows in every list of changes
+          }),
         ]);
         watches.set(folder, { stop, users: new Set([clientId]) });
       }

@@ -48,6 +48,11 @@ test('what a terminal does to a repository is told by its kind, in each of its w
     heard.length = 0;
     act();
     await quiet();
+    // Lists of changes are read again after each of them, and once will do.
+    const reports = heard.filter(
+      ({ channel, args }) => channel === 'watcher:files-changed' && args[0] === path,
+    );
+    expect(reports).toHaveLength(here.length > 0 || String(act).includes('write') ? 1 : 0);
     await expect
       .poll(() => [String(act), told(path), told(tree)])
       .toEqual([String(act), here, there]);
