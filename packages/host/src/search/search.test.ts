@@ -81,6 +81,14 @@ test('a flood of matches ends early and says so', async () => {
   expect(answer).toMatchObject({ success: true, totalMatches: 5000, truncated: true });
 });
 
+test('a match far to the right of a very long line comes with the text around it', async () => {
+  const folder = projectWith({ 'a.js': `${'var a=1;'.repeat(9000)}tree()${'b();'.repeat(9000)}` });
+  const answer = await startTestHost().invoke('search:searchInProject', folder, 'tree', {});
+  const match = answer.success ? answer.results[0]?.matches[0] : undefined;
+  expect(match).toMatchObject({ column: 72_001, contentStart: 71_900 });
+  expect(match?.lineContent.slice(100)).toMatch(/^tree\(\)b\(\);.{250,}$/);
+});
+
 test('one match, one file or the whole project is replaced, with groups only in patterns', async () => {
   const { invoke } = startTestHost();
   const folder = projectWith(FILES);

@@ -15,14 +15,25 @@ import { listFiles } from '../files/listFiles';
 import { readTextFile, writeTextFile } from '../files/textFile';
 import type { HostCore } from '../hostCore';
 import { fileFilter } from './fileFilter';
-import { linePattern, patiently, type Replacement, replaceIn } from './linePattern';
+import { type LineMatch, linePattern, patiently, type Replacement, replaceIn } from './linePattern';
 import { RipgrepCannot, searchWithRipgrep } from './ripgrep';
 import { searchFiles } from './searchFiles';
 import type { FoundLine, SearchRequest } from './searchRequest';
 
 const MOST_MATCHES = 5000;
 /** A line of a bundled file would fill the panel, and the connection, by itself. */
-const LONGEST_LINE = 2000;
+const LONGEST_LINE = 1000;
+const EXCERPT = { before: 100, length: 400 };
+
+/** The text to show with a match: the line, or of a very long one what stands around the match. */
+function textAround({ column }: LineMatch, line: string) {
+  if (line.length <= LONGEST_LINE) return { lineContent: line };
+  const contentStart = Math.max(0, column - 1 - EXCERPT.before);
+  return {
+    lineContent: line.slice(contentStart, contentStart + EXCERPT.length),
+    ...(contentStart > 0 && { contentStart }),
+  };
+}
 
 async function* search(request: SearchRequest): AsyncGenerator<FoundLine> {
   try {
@@ -37,11 +48,10 @@ async function searchProject(request: SearchRequest) {
   const files = new Map<string, SearchMatch[]>();
   let totalMatches = 0;
   for await (const { path, line, content, matches } of search(request)) {
-    const lineContent = content.slice(0, LONGEST_LINE);
     const found = files.get(path) ?? [];
     files.set(path, found);
     for (const match of matches.slice(0, MOST_MATCHES - totalMatches)) {
-      found.push({ ...match, line, lineContent });
+      found.push({ ...match, line, ...textAround(match, content) });
     }
     totalMatches += matches.length;
     if (totalMatches >= MOST_MATCHES) break;

@@ -13,7 +13,10 @@ export interface SearchMatch {
   readonly line: number;
   readonly column: number;
   readonly length: number;
+  /** The line; of a very long one, what stands around the match. */
   readonly lineContent: string;
+  /** How many characters of the line stand before `lineContent`; none where it is missing. */
+  readonly contentStart?: number;
 }
 export interface SearchFile {
   readonly filePath: string;
