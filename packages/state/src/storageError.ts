@@ -23,8 +23,12 @@ export function errorCodeOf(thrown: unknown): string {
   return typeof code === 'string' ? code : cause ? errorCodeOf(cause) : '';
 }
 
-/** Says in words what is wrong with a file or a database; the system's own error stays as the cause. */
+/**
+ * Says in words what is wrong with a file or a database; the system's own error stays as the cause. What was said in
+ * words before may name another path, and stays.
+ */
 export function storageError(thrown: unknown, path: string): Error {
+  if (thrown instanceof Error && !('code' in thrown)) return thrown;
   const reason = REASONS.find(([codes]) => codes.test(errorCodeOf(thrown)));
   if (reason) return new Error(reason[1](path), { cause: thrown });
   return thrown instanceof Error ? thrown : new Error(messageOf(thrown));

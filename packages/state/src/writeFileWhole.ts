@@ -22,7 +22,7 @@ const PERMISSIONS = 0o7777;
 
 /** What a killed process may leave behind; it lies beside the file, because a rename never crosses disks. */
 export const UNFINISHED_COPY = /^\.brenvik-[0-9a-f-]{36}\.tmp$/;
-const unfinishedCopy = (path: string) => join(dirname(path), `.brenvik-${randomUUID()}.tmp`);
+export const unfinishedCopy = (path: string) => join(dirname(path), `.brenvik-${randomUUID()}.tmp`);
 
 /**
  * Replaces a file at once: whoever reads it, and whatever interrupts the write, sees the old text or the new one.

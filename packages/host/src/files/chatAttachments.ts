@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { readFile, realpath, stat } from 'node:fs/promises';
-import { basename, extname, isAbsolute } from 'node:path';
+import { realpath } from 'node:fs/promises';
+import { basename, extname, isAbsolute, relative } from 'node:path';
 import {
   type AttachmentOutcome,
   CHAT_ATTACHMENT_LIMITS,
@@ -8,8 +8,11 @@ import {
   chatAttachmentProvenance,
 } from '@brenvik/shared-types';
 import { storageError } from '@brenvik/state';
+import { pictureTypeOf } from './pictureType';
+import { readPlainFile } from './readPlainFile';
 
 const { maxPerMessage, maxBytes, maxTotalBytes } = CHAT_ATTACHMENT_LIMITS;
+const MIME_TYPES = new Set(Object.values(CHAT_ATTACHMENT_MIME_BY_EXTENSION));
 const refused = (message: string): AttachmentOutcome => ({ outcome: 'refused', message });
 
 /**
@@ -36,18 +39,20 @@ export async function resolveChatAttachments(
     if (!isAbsolute(path)) return refused(`"${path}" is not a full path.`);
     const realPath = await realpath(path);
     const provenance = chatAttachmentProvenance(realPath, roots);
-    const mimeType = CHAT_ATTACHMENT_MIME_BY_EXTENSION[extname(realPath).toLowerCase()];
-    const found = await stat(realPath);
-    if (!mimeType || !found.isFile()) {
-      if (provenance === 'project') return { outcome: 'reference', path };
+    const isNamedPicture = extname(realPath).toLowerCase() in CHAT_ATTACHMENT_MIME_BY_EXTENSION;
+    const content = isNamedPicture ? await readPlainFile(realPath, maxBytes) : undefined;
+    const mimeType = content && pictureTypeOf(content);
+    if (!content || !mimeType || !MIME_TYPES.has(mimeType)) {
+      // The form in which the composer names the project's files, so that none is listed twice.
+      if (provenance === 'project')
+        return { outcome: 'reference', path: relative(roots.worktreePath ?? '', realPath) };
       return refused(`"${name}" is no image; other files can only come from the project.`);
     }
-    const { size } = found;
-    if (size > maxBytes) return refused(`"${name}" is larger than ${maxBytes / 1024 / 1024} MB.`);
+    const size = content.length;
     if (images >= maxPerMessage) return refused(`A message takes at most ${maxPerMessage} images.`);
     if (bytes + size > maxTotalBytes)
       return refused('The images of one message are too large together.');
-    const dataUrl = `data:${mimeType};base64,${await readFile(realPath, 'base64')}`;
+    const dataUrl = `data:${mimeType};base64,${content.toString('base64')}`;
     images += 1;
     bytes += size;
     const attachment = {

@@ -4,6 +4,7 @@ import {
   existsSync,
   linkSync,
   mkdirSync,
+  mkdtempSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -15,7 +16,7 @@ import {
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startTestHost } from '../test/testHost';
 
 const STRANGE = [
@@ -24,6 +25,8 @@ const STRANGE = [
   '日本語のファイル.md',
   `${'long'.repeat(60)}.txt`,
 ];
+
+const GIF = 'GIF89';
 
 /** Files by their path below a new folder. */
 function folderWith(files: Readonly<Record<string, string>>): string {
@@ -113,6 +116,40 @@ test('saving keeps mode, links and second names of a file, and leaves other enco
   });
 });
 
+test('pipes and endless files are refused, however many are asked for, and hold nothing up', async () => {
+  const { invoke } = startTestHost();
+  const folder = folderWith({ 'project/a.txt': 'a' });
+  const pipe = join(folder, 'pipe.png');
+  execFileSync('mkfifo', [pipe]);
+  symlinkSync('/dev/zero', join(folder, 'project/package.json'));
+
+  const refused = { success: false, error: '"pipe.png" is not an ordinary file.' };
+  for (let count = 0; count < 5; count += 1) {
+    expect(await invoke('fs:readFile', pipe)).toEqual(refused);
+    expect(await invoke('fs:readFileAsDataUrl', pipe)).toEqual(refused);
+    expect(await invoke('search:replaceInFile', pipe, 'a', 'b')).toEqual(refused);
+    expect(await invoke('fs:writeFile', pipe, 'text')).toEqual(refused);
+  }
+  expect(await invoke('projectRunner:getScripts', join(folder, 'project'))).toMatchObject({
+    scripts: {},
+  });
+});
+
+test.each([
+  ['GIF89a…', 'image/gif'],
+  ['<?xml version="1.0"?>\n<!-- a boat --><svg xmlns="…"/>', 'image/svg+xml'],
+  ['API_KEY=secret', undefined],
+  ['<p>an <svg/> further down</p>', undefined],
+])('a file beginning with %j is shown as %s', async (text, type) => {
+  const path = join(folderWith({}), 'boat.png');
+  writeFileSync(path, text);
+  expect(await startTestHost().invoke('fs:readFileAsDataUrl', path)).toEqual(
+    type
+      ? { success: true, dataUrl: `data:${type};base64,${Buffer.from(text).toString('base64')}` }
+      : { success: false, error: '"boat.png" is not a picture.' },
+  );
+});
+
 test('no file operation writes over anything', async () => {
   const { invoke } = startTestHost();
   const folder = folderWith({ 'a.txt': 'a', 'b.txt': 'b', 'dir/c.txt': 'c' });
@@ -131,6 +168,33 @@ test('no file operation writes over anything', async () => {
   expect(readFileSync(join(dir, 'c.txt'), 'utf8')).toBe('c');
   expect(readFileSync(join(folder, 'copy/c.txt'), 'utf8')).toBe('c');
 });
+
+test.each([
+  ['in one folder', 'here'],
+  ['from another disk', '/dev/shm'],
+])(
+  'of many moves to one name at the same moment, %s, one succeeds and nothing is lost',
+  async (_, disk) => {
+    const { invoke } = startTestHost();
+    const target = folderWith({});
+    const source = disk === 'here' ? target : mkdtempSync(join(disk, 'brenvik-test-'));
+    onTestFinished(() => rmSync(source, { recursive: true, force: true }));
+    for (let round = 0; round < 20; round += 1) {
+      const names = ['a', 'b', 'c'].map((name) => join(source, `${name}-${round}`));
+      for (const [index, name] of names.entries()) {
+        if (round % 2) writeFileSync(name, String(index));
+        else mkdirSync(join(name, String(index)), { recursive: true });
+      }
+      const to = join(target, `taken-${round}`);
+      const answers = await Promise.all(names.map((name) => invoke('fs:rename', name, to)));
+
+      expect(answers.filter(({ success }) => success)).toHaveLength(1);
+      expect(names.map((name) => existsSync(name))).toEqual(answers.map(({ success }) => !success));
+      const winner = String(answers.findIndex(({ success }) => success));
+      expect(round % 2 ? readFileSync(to, 'utf8') : readdirSync(to).join()).toBe(winner);
+    }
+  },
+);
 
 test('a deleted folder can be found again in the trash, and the home folder cannot be deleted', async () => {
   const { invoke } = startTestHost();
@@ -174,9 +238,10 @@ test.each([
 
 test('a chat takes images from anywhere, other files only from its project, and no link decides', async () => {
   const folder = folderWith({
-    'project/cat.PNG': 'meow',
+    'project/cat.PNG': GIF,
+    'project/text.png': 'no picture',
     'project/notes.md': '',
-    'pasted/Image-1.png': 'x',
+    'pasted/Image-1.png': GIF,
     'secret.txt': 'key',
     'large.jpg': 'x'.repeat(10 * 1024 * 1024 + 1),
   });
@@ -187,6 +252,7 @@ test('a chat takes images from anywhere, other files only from its project, and 
   const names = [
     'project/cat.PNG',
     'project/notes.md',
+    'project/text.png',
     'pasted/Image-1.png',
     'project/link.md',
     'large.jpg',
@@ -200,10 +266,11 @@ test('a chat takes images from anywhere, other files only from its project, and 
 
   expect(outcomes).toMatchObject([
     {
-      attachment: { name: 'cat.PNG', size: 4, provenance: 'project' },
-      dataUrl: 'data:image/png;base64,bWVvdw==',
+      attachment: { name: 'cat.PNG', size: 5, provenance: 'project' },
+      dataUrl: `data:image/gif;base64,${btoa(GIF)}`,
     },
-    { outcome: 'reference', path: join(folder, 'project/notes.md') },
+    { outcome: 'reference', path: 'notes.md' },
+    { outcome: 'reference', path: 'text.png' },
     { attachment: { provenance: 'clipboard' } },
     { outcome: 'refused', message: expect.stringContaining('"link.md" is no image') },
     { outcome: 'refused', message: '"large.jpg" is larger than 10 MB.' },

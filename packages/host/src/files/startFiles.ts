@@ -1,30 +1,20 @@
-import { lstat, mkdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, extname, isAbsolute, relative, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, relative, resolve } from 'node:path';
 import { failure, IPC, type Result, type Stop, stopAll } from '@brenvik/shared-types';
 import { PRIVATE_FOLDER, storageError, uploadDir } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
 import { resolveChatAttachments } from './chatAttachments';
 import { listFiles } from './listFiles';
 import { copyPath, movePath } from './movePath';
+import { pictureTypeOf } from './pictureType';
+import { readPlainFile } from './readPlainFile';
 import { readTree } from './readTree';
 import { readTextFile, writeTextFile } from './textFile';
 import { moveToTrash } from './trash';
 import { plainFileName, writeNewFile } from './writeNewFile';
 
 const LARGEST_PICTURE = 30 * 1024 * 1024;
-
-const PICTURES: Readonly<Record<string, string>> = {
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-  '.avif': 'image/avif',
-  '.bmp': 'image/bmp',
-  '.ico': 'image/x-icon',
-  '.svg': 'image/svg+xml',
-};
 
 /** Any failure becomes an answer in words about the path in question. */
 async function answer<T extends object>(
@@ -52,10 +42,10 @@ function holdsHome(path: string): boolean {
 }
 
 async function readPicture(path: string): Promise<Result<{ readonly dataUrl: string }>> {
-  const { size } = await stat(path);
-  if (size > LARGEST_PICTURE) return failure(`"${basename(path)}" is too large to be shown.`);
-  const type = PICTURES[extname(path).toLowerCase()] ?? 'application/octet-stream';
-  return { success: true, dataUrl: `data:${type};base64,${await readFile(path, 'base64')}` };
+  const bytes = await readPlainFile(path, LARGEST_PICTURE);
+  const type = pictureTypeOf(bytes);
+  if (!type) return failure(`"${basename(path)}" is not a picture.`);
+  return { success: true, dataUrl: `data:${type};base64,${bytes.toString('base64')}` };
 }
 
 /** The project's files, for the tree, the editor and whoever works from another device. */

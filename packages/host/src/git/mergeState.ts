@@ -1,6 +1,6 @@
-import { open, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ConflictedFile, MergeState } from '@brenvik/shared-types';
+import { openPlainFile, readPlainFile } from '../files/readPlainFile';
 import { runGit } from './runGit';
 
 /** Which of base (1), ours (2) and theirs (3) exist, as the two letters of git's short status. */
@@ -14,14 +14,14 @@ const LETTERS: Readonly<Record<string, string>> = {
   '3': 'UA',
 };
 
+const LARGEST_NOTE = 1024 * 1024;
+
 async function looksBinary(path: string): Promise<boolean> {
-  const file = await open(path).catch(() => undefined);
-  if (!file) return false; // one side deleted it
+  const file = await openPlainFile(path).catch(() => undefined);
+  if (!file) return false; // one side deleted it, or it is a folder: another repository inside this one
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(8000), 0, 8000, 0);
     return buffer.subarray(0, bytesRead).includes(0); // what git goes by, too
-  } catch {
-    return false; // a folder: another repository inside this one
   } finally {
     await file.close();
   }
@@ -52,8 +52,8 @@ export async function readMergeState(dirPath: string): Promise<MergeState | unde
   if (!gitDir.success) return undefined;
   const folder = gitDir.stdout.replace(/\n$/, '');
   const note = (name: string) =>
-    readFile(join(folder, name), 'utf8').then(
-      (text) => text.trim(),
+    readPlainFile(join(folder, name), LARGEST_NOTE).then(
+      (text) => text.toString().trim(),
       () => undefined,
     );
   const branchName = (ref: string | undefined) => ref?.replace(/^ref: |refs\/heads\//g, '') ?? null;

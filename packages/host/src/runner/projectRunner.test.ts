@@ -94,11 +94,11 @@ test.each([
   ],
   ['{"scripts":{"dev":"vite"}}', 'x', 'npm run dev', undefined],
   ['{"scripts":', 'x', null, undefined],
-])('%s beside %s suggests "%s"', (manifest, lockFile, command, packageManager) => {
+])('%s beside %s suggests "%s"', async (manifest, lockFile, command, packageManager) => {
   const project = temporaryFolder();
   writeFileSync(join(project, 'package.json'), manifest);
   writeFileSync(join(project, lockFile), '');
-  expect(readProjectScripts(project)).toMatchObject({
+  expect(await readProjectScripts(project)).toMatchObject({
     command,
     ...(packageManager && { packageManager }),
   });

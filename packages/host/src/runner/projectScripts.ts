@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ProjectScripts } from '@brenvik/shared-types';
+import { readPlainFile } from '../files/readPlainFile';
 
 const LOCK_FILES = {
   'pnpm-lock.yaml': 'pnpm',
@@ -12,14 +13,17 @@ const LOCK_FILES = {
 /** Most projects start by one of these; the first that there is gets suggested. */
 const STARTERS = ['dev', 'start', 'serve', 'develop', 'watch'];
 
+const LARGEST_MANIFEST = 10 * 1024 * 1024;
+
 interface Manifest {
   readonly packageManager?: unknown;
   readonly scripts?: unknown;
 }
 
-function readManifest(projectPath: string): Manifest {
+async function readManifest(projectPath: string): Promise<Manifest> {
   try {
-    return JSON.parse(readFileSync(join(projectPath, 'package.json'), 'utf8')) ?? {};
+    const text = await readPlainFile(join(projectPath, 'package.json'), LARGEST_MANIFEST);
+    return JSON.parse(text.toString()) ?? {};
   } catch {
     return {}; // no package, or one that somebody is writing just now
   }
@@ -33,8 +37,8 @@ function packageManagerOf(projectPath: string, { packageManager }: Manifest): st
 }
 
 /** What the project can run, and how its people probably start it. */
-export function readProjectScripts(projectPath: string): ProjectScripts {
-  const manifest = readManifest(projectPath);
+export async function readProjectScripts(projectPath: string): Promise<ProjectScripts> {
+  const manifest = await readManifest(projectPath);
   const scripts = Object.fromEntries(
     Object.entries(manifest.scripts ?? {}).filter(([, command]) => typeof command === 'string'),
   );
