@@ -3,9 +3,9 @@ import { basename, dirname, join } from 'node:path';
 import { PRIVATE_FILE, PRIVATE_FOLDER } from '@brenvik/state';
 
 /*
- * The shells print a mark before the prompt (A), after it (B), when a command begins (C, then E with its text) and
- * when it ends (D with its exit code). Each script is loaded by a road of its own that leaves the user's files, their
- * order and the shell's options as they are.
+ * The shells print a mark when a command begins (C, then E with its text) and when it has ended (D with its exit code).
+ * The user's files, prompts, traps and options work as in a shell without marks. In bash the marks come from subshells:
+ * a debug trap does not see them.
  */
 
 /** A login bash in POSIX mode reads only the file that ENV names, so this one does what bash would have done. */
@@ -29,18 +29,22 @@ __brenvik_begins() {
   text="\${text//[[:cntrl:]]/ }"
   builtin printf '\\e]133;C\\a\\e]133;E;%s\\a' "\${text:0:400}"
 }
-__brenvik_ended() {
-  builtin printf '\\e]133;D;%s\\a\\e]133;A\\a' "$?"
-}
-__brenvik_prompt() {
-  [[ \${PS1-} == *'133;B'* ]] || PS1="\${PS1-}"'\\[\\e]133;B\\a\\]'
-  [[ \${PS0-} == *__brenvik_begins* ]] || PS0="\${PS0-}"'$(__brenvik_begins)'
-}
-if [[ $(declare -p PROMPT_COMMAND 2>/dev/null) == 'declare -a'* ]]; then
-  PROMPT_COMMAND=(__brenvik_ended "\${PROMPT_COMMAND[@]}" __brenvik_prompt)
+if ((BASH_VERSINFO[0] * 100 + BASH_VERSINFO[1] >= 501)); then
+  # Each entry of the array sees the exit code. Entry 0 is the user's text. PS0 is expanded before each command, so the
+  # mark comes back when the user's files are read again and empty the array; replacing in an empty text prints nothing.
+  __brenvik_ended='(builtin printf "\\e]133;D;%s\\a" "$?") 2>/dev/null'
+  __brenvik_empty=
+  PS0="\${PS0-}"'\${__brenvik_empty/\${PROMPT_COMMAND[1000]:=$__brenvik_ended}/}'
 else
-  PROMPT_COMMAND="__brenvik_ended\${PROMPT_COMMAND:+$'\\n'$PROMPT_COMMAND}"$'\\n'__brenvik_prompt
+  __brenvik_ended() {
+    local code=$?
+    builtin printf '\\e]133;D;%s\\a' "$code"
+    return "$code"
+  }
+  # "&& :" keeps the code from ending a shell in which "set -e" holds.
+  PROMPT_COMMAND="__brenvik_ended && :\${PROMPT_COMMAND:+$'\\n'$PROMPT_COMMAND}"
 fi
+PS0="\${PS0-}"'$({ __brenvik_begins; } 2>/dev/null)'
 `;
 
 /** Read in place of the user's own .zshenv, before all other files; from then on zsh finds the user's by itself. */
@@ -55,25 +59,15 @@ if [[ -o interactive ]]; then
     builtin printf '\\e]133;C\\a\\e]133;E;%s\\a' "\${text[1,400]}"
   }
   __brenvik_ended() {
-    builtin printf '\\e]133;D;%s\\a\\e]133;A\\a' "$?"
-    emulate -L zsh
-    # A prompt that is built anew each time is built before the last function runs.
-    if [[ \${precmd_functions[-1]} != __brenvik_prompt ]]; then
-      precmd_functions=(\${precmd_functions:#__brenvik_prompt} __brenvik_prompt)
-    fi
-  }
-  __brenvik_prompt() {
-    emulate -L zsh
-    [[ $PS1 == *'133;B'* ]] || PS1+=$'%{\\e]133;B\\a%}'
+    builtin printf '\\e]133;D;%s\\a' "$?"
   }
   typeset -ga precmd_functions preexec_functions
-  precmd_functions+=(__brenvik_ended __brenvik_prompt)
+  precmd_functions+=(__brenvik_ended)
   preexec_functions+=(__brenvik_begins)
 fi
 [[ -r "\${ZDOTDIR:-$HOME}/.zshenv" ]] && . "\${ZDOTDIR:-$HOME}/.zshenv"
 `;
 
-/** fish knows no place after a prompt but the prompt itself, which users save with "funcsave": so no mark B. */
 const FISH = `
 function __brenvik_begins --on-event fish_preexec
   set -l text (string replace -ra '[[:cntrl:]]' ' ' -- $argv[1] | string join ' ' | string sub -l 400)
@@ -81,9 +75,6 @@ function __brenvik_begins --on-event fish_preexec
 end
 function __brenvik_ended --on-event fish_postexec
   printf '\\e]133;D;%s\\a' $status
-end
-function __brenvik_prompt --on-event fish_prompt
-  printf '\\e]133;A\\a'
 end
 `;
 
