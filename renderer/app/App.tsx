@@ -2,19 +2,18 @@ import { useEffect, useRef, useState } from 'react';
 import { AppNotices } from '../account/AppNotices';
 import { useAuthContext } from '../account/AuthProvider';
 import { SignInScreen } from '../account/SignInScreen';
+import { HqScreen } from '../hq/feature';
 import { AppModeSwitch } from './AppModeSwitch';
 import { getAppMode, setAppMode, useAppMode } from './appMode';
 import { bridge } from './bridge';
 import { useCompactLayout } from './compactLayout';
 import { Button } from './controls/Button';
-import { Loading } from './controls/Loading';
 import { Notice } from './controls/Notice';
 import { loadOnUse } from './loadOnUse';
 import { runMenuAction } from './menu/menuActions';
 import { useMenuKeys } from './menu/menuKeys';
 import { useMenuContext } from './menuState';
 import { CommandPalette } from './palette/CommandPalette';
-import { HqScreen } from './places';
 import { addTab, closeTab, cycleTabs, openTab, reorderTabs, selectTab, tabOf } from './projectTabs';
 import { ScreenBoundary } from './ScreenBoundary';
 import { addSavedProject, openFolderAsProject } from './savedProjects';
@@ -31,18 +30,14 @@ import { useZoomVariable } from './zoom';
 import './App.css';
 
 // The screens load on first use, so that the first picture of the app waits for nothing that it does not show.
-const waiting = <Loading>Loading…</Loading>;
 const ProjectWorkspace = loadOnUse(
   async () => (await import('../workspace/ProjectWorkspace')).ProjectWorkspace,
-  waiting,
 );
 const ProjectLauncher = loadOnUse(
   async () => (await import('../workspace/launcher/ProjectLauncher')).ProjectLauncher,
-  waiting,
 );
 const SettingsWindow = loadOnUse(
   async () => (await import('../settings/SettingsWindow')).SettingsWindow,
-  waiting,
 );
 
 const FILES_OPENED_AT_ONCE = 6;

@@ -1,4 +1,11 @@
-import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import {
+  type ComponentType,
+  type FunctionComponent,
+  type ReactNode,
+  useEffect,
+  useState,
+} from 'react';
+import { Loading } from './controls/Loading';
 
 /**
  * A component that is fetched when it is first shown. With React's `lazy`, whatever comes after a waiting text comes
@@ -6,8 +13,8 @@ import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
  */
 export function loadOnUse<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-  waiting: ReactNode = null,
-): ComponentType<Props> {
+  waiting: ReactNode = <Loading>Loading…</Loading>,
+): FunctionComponent<Props> {
   let loaded: ComponentType<Props> | undefined;
   let loading: Promise<ComponentType<Props>> | undefined;
 

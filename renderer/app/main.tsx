@@ -1,12 +1,12 @@
 import { createRoot } from 'react-dom/client';
 import { AuthProvider } from '../account/AuthProvider';
+import { VoicePuck } from '../assistant/feature';
 import { App } from './App';
 import { dismissBootSplash } from './boot/dismissBootSplash';
 import { reportErrors } from './boot/reportErrors';
 import { bridge } from './bridge';
 import { Toasts } from './controls/Toasts';
 import { ContextMenus } from './menu/ContextMenus';
-import { place } from './places';
 import { ScreenBoundary } from './ScreenBoundary';
 import { applyCachedTheme, ThemeProvider } from './theme';
 import { isWebMode } from './webMode';
@@ -24,8 +24,6 @@ const AppRoot = () => (
     </AuthProvider>
   </ThemeProvider>
 );
-
-const VoicePuck = place('VoicePuck', 'The voice assistant is not part of this version yet.');
 
 /** The assistant's small window loads the same page, and shows the voice orb alone. */
 const isOrb = location.hash === '#puck';

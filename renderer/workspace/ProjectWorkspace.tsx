@@ -4,13 +4,17 @@ import { setAppMode } from '../app/appMode';
 import { useCommandHandlers } from '../app/commandBus';
 import { useCompactLayout } from '../app/compactLayout';
 import { Empty } from '../app/controls/Empty';
+import { isBuilt } from '../app/features/notYet';
 import { useMenuContext } from '../app/menuState';
-import { HqScreen, hasPlace, place } from '../app/places';
 import { useSettings } from '../app/settings';
 import { askingProjects } from '../app/topbar/askingProjects';
 import { useMobileViewport } from '../app/useMobileViewport';
 import { useStoredFlag } from '../app/useStoredFlag';
 import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
+import { AssistantPanel } from '../assistant/feature';
+import { FilesFullscreen, ReviewFullscreen } from '../files/feature';
+import { HqScreen } from '../hq/feature';
+import { MemorySurface } from '../memory/feature';
 import { MobileProjectSheet } from './compact/MobileProjectSheet';
 import { type MobileTab, MobileTabs } from './compact/MobileTabs';
 import { focusShell } from './shells/focusShell';
@@ -30,34 +34,10 @@ import { useDictationKey } from './useDictationKey';
 import { gitCommands, useIsRepo } from './useGitCommands';
 import { WorkspaceBar } from './WorkspaceBar';
 import { WorkspaceFrame } from './WorkspaceFrame';
+import { DaemonVersionBanner } from './widgets/DaemonVersionBanner';
 
 const SIDEBAR_KEY = 'brenvik-sidebar-open';
 const PANEL_KEY = 'brenvik-side-panel-open';
-
-const DaemonVersionBanner = place('DaemonVersionBanner');
-const MemorySurface = place<{ projectPath: string }>(
-  'MemorySurface',
-  'The memory of the project is not part of this version yet.',
-);
-const AssistantPanel = place<{ projectPath: string; onClose: () => void }>(
-  'AssistantPanel',
-  'The assistant is not part of this version yet.',
-);
-interface FullScreenView {
-  cwd: string;
-  onClose: () => void;
-  /** A file in conflict, by its path in the folder. */
-  onOpenMerge: (path: string) => void;
-  compact: boolean;
-}
-const ReviewFullscreen = place<FullScreenView & { onOpenFile: (path: string) => void }>(
-  'ReviewFullscreen',
-  'The review of changes is not part of this version yet.',
-);
-const FilesFullscreen = place<FullScreenView & { onFileOpened: () => void }>(
-  'FilesFullscreen',
-  'The files of the project are not part of this version yet.',
-);
 
 /** On the small screen: the surface, or a view that takes its place. */
 type CompactPlace = 'work' | 'files' | 'git' | 'panel';
@@ -189,7 +169,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
     'view.memory': toggleMemory,
     'terminal.new': newShell,
     'terminal.show': (id) => typeof id === 'string' && showShell(id),
-    'editor.fullscreen': hasPlace('FilesFullscreen') ? () => setOverlay('files') : undefined,
+    'editor.fullscreen': isBuilt(FilesFullscreen) ? () => setOverlay('files') : undefined,
     ...gitCommands(workingFolder),
     ...Object.fromEntries(
       tabs

@@ -1,20 +1,18 @@
+import { UpdateChip } from '../account/feature';
 import { AppModeSwitch } from '../app/AppModeSwitch';
 import { dispatchAppCommand } from '../app/commandBus';
 import { Button } from '../app/controls/Button';
 import { Lamp } from '../app/controls/Dot';
 import { Icon } from '../app/controls/Icon';
 import { IconButton } from '../app/controls/IconButton';
-import { place } from '../app/places';
 import { useStore } from '../app/store';
 import { askingProjects } from '../app/topbar/askingProjects';
 import { TopBarEnd, TopBarStart } from '../app/topbar/slots';
+import { RunProjectButton } from './runner/RunProjectButton';
 import { NO_CHATS } from './sidebar/WorkspaceSidebar';
 import { surfaceHasNoSearch, type WorkspaceSurface } from './surfaces';
+import { PresenceChip } from './widgets/PresenceChip';
 import './WorkspaceBar.css';
-
-const PresenceChip = place('PresenceChip');
-const UpdateChip = place('UpdateChip');
-const RunProjectButton = place<{ projectPath: string }>('RunProjectButton');
 
 interface WorkspaceBarProps {
   surface: WorkspaceSurface;

@@ -8,6 +8,7 @@ import {
 import { useEffect } from 'react';
 import { flushSync } from 'react-dom';
 import { bridge } from '../bridge';
+import { PANEL_PAGES } from '../features/features';
 import { menuState } from '../menuState';
 import { isInTerminal, onPageKey } from '../pageKeys';
 import { isMac, keyFromEvent, matchesShortcut } from '../shortcuts';
@@ -67,6 +68,15 @@ function keyEntries(state: MenuState, platform: string): KeyEntry[] {
       !menu && acceleratorEligible !== false && shortcutId && state.shortcuts[shortcutId];
     if (shortcut && when.every((flag) => state.context[flag]))
       found.push({ entry: { kind: 'command', id, label, enabled: true }, name: id, shortcut });
+  }
+  for (const { kind, title, keys } of state.context.hasProject ? PANEL_PAGES : []) {
+    const id = `panel.${kind}`;
+    if (keys)
+      found.push({
+        entry: { kind: 'command', id, label: title, enabled: true },
+        name: id,
+        shortcut: keys,
+      });
   }
   return found;
 }

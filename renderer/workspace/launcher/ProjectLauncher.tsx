@@ -1,7 +1,9 @@
 import type { SavedProject } from '@brenvik/shared-types';
 import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { AccountMenu } from '../../account/AccountMenu';
 import { useAuthContext } from '../../account/AuthProvider';
+import { UpdateChip } from '../../account/feature';
 import { bridge } from '../../app/bridge';
 import { Button } from '../../app/controls/Button';
 import { Empty } from '../../app/controls/Empty';
@@ -10,7 +12,6 @@ import { Keys } from '../../app/controls/Keys';
 import { SearchField } from '../../app/controls/SearchField';
 import { counted } from '../../app/format';
 import { isInLayer, useWindowKeys } from '../../app/pageKeys';
-import { place } from '../../app/places';
 import { formatShortcut } from '../../app/shortcuts';
 import { TopBarEnd } from '../../app/topbar/slots';
 import { isKnownMissing, refreshProjectMeta } from '../projects/projectMeta';
@@ -31,9 +32,6 @@ interface ProjectLauncherProps {
   dismissLabel?: string;
   onOpenAgents?: () => void;
 }
-
-const UpdateChip = place('UpdateChip');
-const AccountMenu = place('AccountMenu');
 
 const LIST_ID = 'launcher-projects';
 /** The buttons keep the focus meanwhile, so that it is still there when nothing was chosen. */

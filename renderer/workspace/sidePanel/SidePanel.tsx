@@ -8,24 +8,30 @@ import { IconButton } from '../../app/controls/IconButton';
 import { Menu } from '../../app/controls/Menu';
 import { Splitter } from '../../app/controls/Splitter';
 import { Tabs } from '../../app/controls/Tabs';
+import type { ReviewFocus, SearchHit } from '../../app/features/feature';
+import { byOrder, PANEL_PAGES } from '../../app/features/features';
 import { useMenuContext } from '../../app/menuState';
+import { formatShortcut } from '../../app/shortcuts';
 import { carryTerminal } from '../../app/terminalRefs';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
 import { raiseEvent, useWindowEvent } from '../../app/windowEvents';
+import { CommitBox, FileTree } from '../../files/feature';
 import { PaneBoundary } from '../PaneBoundary';
-import { CommitBox, FileTree, PanelPage, type ReviewFocus, type SearchHit } from './panelPages';
+import { PanelPage } from './PanelPage';
 import {
   BROWSER_TAB,
   closePanelBrowser,
   closePanelTab,
   deletePanelFiles,
   fileTab,
+  isPanelFile,
+  isPanelTerminal,
   loadPanelTabs,
   mergeTab,
   openPanelTab,
   openPanelTerminal,
   type PanelTab,
-  PULL_REQUESTS_TAB,
+  pageTab,
   panelTabTitle,
   REVIEW_TAB,
   renamePanelFiles,
@@ -113,9 +119,10 @@ export function SidePanel({
   useCommandHandlers(
     claims
       ? {
-          'panel.search': bring(() => show(SEARCH_TAB)),
+          ...Object.fromEntries(
+            PANEL_PAGES.map(({ kind }) => [`panel.${kind}`, bring(() => show(pageTab(kind)))]),
+          ),
           'panel.files': bring(files.toggle),
-          'panel.review': bring(() => show(REVIEW_TAB)),
           'panel.terminal': bring(newTerminal),
           'file.open': filesElsewhere
             ? undefined
@@ -145,6 +152,17 @@ export function SidePanel({
     askToClose(activeTab.id);
   });
 
+  const newTabItems = [
+    ...PANEL_PAGES.map(({ kind, title, icon, keys, order }) => ({
+      order,
+      label: title,
+      icon,
+      keys: keys && formatShortcut(keys),
+      onSelect: () => show(pageTab(kind)),
+    })),
+    { order: 4, label: 'Terminal', icon: 'terminal', keys: '⇧⌘T', onSelect: newTerminal } as const,
+    { order: 6, label: 'Files', icon: 'folder', keys: '⇧⌘E', onSelect: files.show } as const,
+  ].sort(byOrder);
   const askedTab = tabs.find(({ id }) => id === askedId);
   return (
     <>
@@ -157,7 +175,7 @@ export function SidePanel({
             tip: tipOf(tab),
             lead: leadOf(tab),
             unsaved: unsavedIds.has(tab.id),
-            box: tab.kind === 'terminal' ? terminalDrag(tab) : {},
+            box: isPanelTerminal(tab) ? terminalDrag(tab) : {},
           }))}
           selected={activeTab?.id}
           onSelect={(id) => setState((now) => ({ ...now, activeId: id }))}
@@ -166,14 +184,7 @@ export function SidePanel({
         <Menu
           trigger={<IconButton icon="plus" label="New tab" small />}
           onOpenChange={setMenuOpen}
-          items={[
-            { label: 'Search', icon: 'search', keys: '⇧⌘F', onSelect: () => show(SEARCH_TAB) },
-            { label: 'Review', icon: 'commit', keys: '⇧⌘R', onSelect: () => show(REVIEW_TAB) },
-            { label: 'Pull requests', icon: 'pull', onSelect: () => show(PULL_REQUESTS_TAB) },
-            { label: 'Terminal', icon: 'terminal', keys: '⇧⌘T', onSelect: newTerminal },
-            { label: 'Browser', icon: 'globe', onSelect: () => show(BROWSER_TAB) },
-            { label: 'Files', icon: 'folder', keys: '⇧⌘E', onSelect: files.show },
-          ]}
+          items={newTabItems}
         />
         <span className="side-panel-gap" />
         <IconButton
@@ -206,9 +217,15 @@ export function SidePanel({
             >
               <PaneBoundary label={panelTabTitle(tab)}>
                 <PanelPage
-                  {...{ tab, cwd, reviewFocus, openFile, openMerge, openHit, onExpandReview }}
+                  {...{ tab, cwd }}
                   active={active && tab === activeTab}
-                  isCovered={isMenuOpen || isCommitOpen}
+                  visible={active && tab === activeTab && !isMenuOpen && !isCommitOpen}
+                  focus={reviewFocus}
+                  onOpenFile={openFile}
+                  onOpenMerge={openMerge}
+                  onOpenHit={openHit}
+                  onOpenUrl={openUrl}
+                  onExpand={onExpandReview}
                   onClose={() => askToClose(tab.id)}
                   onDirtyChange={(isDirty) => markUnsaved(tab.id, isDirty)}
                 />
@@ -232,7 +249,7 @@ export function SidePanel({
                 <FileTree
                   {...{ cwd, active }}
                   onOpenFile={openFile}
-                  openPath={activeTab?.kind === 'file' ? activeTab.path : undefined}
+                  openPath={activeTab && isPanelFile(activeTab) ? activeTab.path : undefined}
                   onPathChanged={(oldPath, newPath) => {
                     const renamed = renamePanelFiles(state, oldPath, newPath);
                     setState(renamed.state);
@@ -266,8 +283,8 @@ export function SidePanel({
 }
 
 function tipOf(tab: PanelTab): string {
-  if (tab.kind === 'merge') return `Resolve ${tab.path}`;
-  return tab.kind === 'file' ? tab.path : panelTabTitle(tab);
+  if (!('path' in tab)) return panelTabTitle(tab);
+  return tab.kind === 'merge' ? `Resolve ${tab.path}` : tab.path;
 }
 function leadOf(tab: PanelTab) {
   if (tab.kind === 'merge') return <Icon name="branch" />;
@@ -282,3 +299,10 @@ const terminalDrag = ({ id, label }: { id: string; label: string }) => ({
     dataTransfer.effectAllowed = 'copy';
   },
 });
+
+function openUrl(address: string): void {
+  const url = URL.parse(address);
+  // A name or a password in an address can make one site look like another.
+  if (url?.protocol !== 'https:' || url.username || url.password) return;
+  bridge.shell?.openExternal?.(url.href).catch(() => undefined);
+}

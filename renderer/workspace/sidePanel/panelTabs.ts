@@ -1,16 +1,27 @@
+import { panelPageOf } from '../../app/features/features';
 import { basename, isWithinFolder } from '../../app/format';
 import { readStoredJson, writeStorage } from '../../app/storage';
 
+interface TerminalTab {
+  readonly kind: 'terminal';
+  readonly id: string;
+  readonly label: string;
+}
+interface FileTab {
+  readonly kind: 'file' | 'merge';
+  readonly id: string;
+  /** A file's path is as it was opened, a merge's is relative to the project. */
+  readonly path: string;
+}
 /** One tab of a project's side panel. A tab whose id is open already only comes to the front. */
 export type PanelTab =
-  | { readonly kind: 'review' | 'search' | 'prs' | 'browser'; readonly id: string }
-  | { readonly kind: 'terminal'; readonly id: string; readonly label: string }
   | {
-      /** A file's path is as it was opened, a merge's is relative to the project. */
-      readonly kind: 'file' | 'merge';
+      /** A page that a feature brings. Its id is its kind. */
+      readonly kind: string;
       readonly id: string;
-      readonly path: string;
     }
+  | TerminalTab
+  | FileTab
   | {
       /** The run of a delegated agent; it does not outlive the page. */
       readonly kind: 'subagent';
@@ -19,6 +30,9 @@ export type PanelTab =
       readonly label: string;
     };
 
+export const isPanelTerminal = (tab: PanelTab): tab is TerminalTab => tab.kind === 'terminal';
+export const isPanelFile = (tab: PanelTab): tab is FileTab => tab.kind === 'file';
+
 export interface PanelTabs {
   readonly tabs: readonly PanelTab[];
   readonly activeId: string;
@@ -26,10 +40,10 @@ export interface PanelTabs {
   readonly terms: number;
 }
 
-export const REVIEW_TAB: PanelTab = { kind: 'review', id: 'review' };
-export const SEARCH_TAB: PanelTab = { kind: 'search', id: 'search' };
-export const PULL_REQUESTS_TAB: PanelTab = { kind: 'prs', id: 'prs' };
-export const BROWSER_TAB: PanelTab = { kind: 'browser', id: 'browser' };
+export const pageTab = (kind: string): PanelTab => ({ kind, id: kind });
+export const REVIEW_TAB = pageTab('review');
+export const SEARCH_TAB = pageTab('search');
+export const BROWSER_TAB = pageTab('browser');
 export const fileTab = (path: string): PanelTab => ({ kind: 'file', id: `file:${path}`, path });
 export const mergeTab = (path: string): PanelTab => ({ kind: 'merge', id: `merge:${path}`, path });
 export const subagentTab = (callId: string, label: string): PanelTab => ({
@@ -39,25 +53,18 @@ export const subagentTab = (callId: string, label: string): PanelTab => ({
   label,
 });
 
-const FIXED_TITLES = {
-  review: 'Review',
-  search: 'Search',
-  prs: 'Pull requests',
-  browser: 'Browser',
-} as const;
-
 export function panelTabTitle(tab: PanelTab): string {
   if ('path' in tab) return basename(tab.path);
-  return 'label' in tab ? tab.label : FIXED_TITLES[tab.kind];
+  return 'label' in tab ? tab.label : (panelPageOf(tab.kind)?.title ?? tab.kind);
 }
 
 export function isValidPanelTab(value: unknown): value is PanelTab {
   if (typeof value !== 'object' || value === null) return false;
   const { kind, id, path, label } = value as Record<string, unknown>;
   if (typeof id !== 'string' || typeof kind !== 'string') return false;
-  if (Object.hasOwn(FIXED_TITLES, kind)) return id === kind;
   if (kind === 'file' || kind === 'merge') return typeof path === 'string';
-  return kind === 'terminal' && typeof label === 'string';
+  if (kind === 'terminal') return typeof label === 'string';
+  return id === kind && panelPageOf(kind) !== undefined;
 }
 
 const keyOf = (cwd: string) => `brenvik-panel-tabs:${cwd}`;
@@ -115,7 +122,7 @@ export function renamePanelFiles(
 ): { state: PanelTabs; ids: ReadonlyMap<string, string> } {
   const ids = new Map<string, string>();
   const tabs = state.tabs.map((tab) => {
-    if (tab.kind !== 'file' || !isWithinFolder(tab.path, oldPath)) return tab;
+    if (!isPanelFile(tab) || !isWithinFolder(tab.path, oldPath)) return tab;
     const moved = fileTab(newPath + tab.path.slice(oldPath.length));
     ids.set(tab.id, moved.id);
     return moved;
@@ -126,7 +133,7 @@ export function renamePanelFiles(
 export const deletePanelFiles = (state: PanelTabs, path: string): PanelTabs =>
   withTabs(
     state,
-    state.tabs.filter((tab) => tab.kind !== 'file' || !isWithinFolder(tab.path, path)),
+    state.tabs.filter((tab) => !isPanelFile(tab) || !isWithinFolder(tab.path, path)),
   );
 
 export const closePanelBrowser = (state: PanelTabs): PanelTabs =>

@@ -1,26 +1,21 @@
 import { type DragEvent, useState } from 'react';
+import { AccountMenu } from '../../account/AccountMenu';
 import { Button } from '../../app/controls/Button';
 import { Lamp } from '../../app/controls/Dot';
 import { Empty } from '../../app/controls/Empty';
 import { IconButton } from '../../app/controls/IconButton';
 import { Tooltip } from '../../app/controls/Tooltip';
 import { counted } from '../../app/format';
-import { place } from '../../app/places';
+import { HqRail } from '../../hq/feature';
+import { MemoryRail } from '../../memory/feature';
 import type { ShellActions, Shells } from '../shells/useShellSurface';
 import { setDragGhost } from '../splits/dragGhost';
 import { PANE_MIME } from '../splits/paneLayout';
 import { surfaceHasNoSearch, type WorkspaceSurface } from '../surfaces';
 import { NEW_ITEM_DRAG_ID, TERMINAL_DRAG_MIME } from '../terminal/shellDrags';
+import { UsagePanel } from '../widgets/UsagePanel';
 import { ShellList } from './ShellList';
 import './WorkspaceSidebar.css';
-
-const MemoryRail = place<{ projectPath: string }>(
-  'MemoryRail',
-  'Notes of what was learnt are not part of this version yet.',
-);
-const HqRail = place('HqRail', 'The company of agents is not part of this version yet.');
-const UsagePanel = place('UsagePanel');
-const AccountMenu = place<{ variant: 'full'; placement: 'up' }>('AccountMenu');
 
 export const NO_CHATS = 'Chats are not part of this version yet.';
 

@@ -1,0 +1,52 @@
+import type { FunctionComponent } from 'react';
+import type { IconKind } from '../controls/Icon';
+
+/** A changed file that the review is to show. `at` tells a second request for the same file from the first. */
+export interface ReviewFocus {
+  readonly path: string;
+  readonly at: number;
+}
+
+export interface SearchHit {
+  readonly path: string;
+  readonly line: number;
+  readonly column: number;
+  readonly length: number;
+}
+
+/** What the side panel gives to every page. A page declares only what it needs. */
+export interface PanelPageProps {
+  /** The project's folder, or the copy of it in which a chat works. */
+  cwd: string;
+  /** The page is on screen. */
+  active: boolean;
+  /** The page is on screen and no menu lies over it. An embedded site would cover the menu. */
+  visible: boolean;
+  onOpenFile: (path: string) => void;
+  /** Opens a file in conflict, by its path in the folder. */
+  onOpenMerge: (path: string) => void;
+  onOpenHit: (hit: SearchHit) => void;
+  onOpenUrl: (url: string) => void;
+  /** The changed file that was asked for last. */
+  focus: ReviewFocus | undefined;
+  /** Opens the review of changes over the whole window. */
+  onExpand: (() => void) | undefined;
+}
+
+/** A page of the side panel that is open at most once. */
+export interface PanelPage {
+  /** Also the id of its tab, which is stored. The command `panel.<kind>` shows the page. */
+  readonly kind: string;
+  readonly title: string;
+  readonly icon: IconKind;
+  /** "Mod+Shift+O" */
+  readonly keys?: string;
+  /** Its position in the "New tab" menu. Pages without one come last. */
+  readonly order?: number;
+  readonly component: FunctionComponent<PanelPageProps>;
+}
+
+/** What the `feature.tsx` of a feature's folder exports by default. */
+export interface Feature {
+  readonly panelPages?: readonly PanelPage[];
+}

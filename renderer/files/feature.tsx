@@ -1,0 +1,54 @@
+import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
+import type { FunctionComponent } from 'react';
+import type { Feature } from '../app/features/feature';
+import { notYet } from '../app/features/notYet';
+import type {
+  CommitBoxProps,
+  FileEditorProps,
+  FilesFullscreenProps,
+  FileTreeProps,
+  MergeEditorProps,
+  ReviewFullscreenProps,
+} from './props';
+
+// A component that is there is fetched on first use:
+//   export const FileTree = loadOnUse(async () => (await import('./FileTree')).FileTree);
+
+export const FileTree: FunctionComponent<FileTreeProps> = notYet('The file tree is');
+export const FileEditor: FunctionComponent<FileEditorProps> = notYet('The file editor is');
+export const MergeEditor: FunctionComponent<MergeEditorProps> = notYet('The merge editor is');
+export const CommitBox: FunctionComponent<CommitBoxProps> = notYet();
+export const ReviewFullscreen: FunctionComponent<ReviewFullscreenProps> = notYet(
+  'The review of changes is',
+);
+export const FilesFullscreen: FunctionComponent<FilesFullscreenProps> = notYet(
+  'The files of the project are',
+);
+
+export default {
+  panelPages: [
+    {
+      kind: 'search',
+      title: 'Search',
+      icon: 'search',
+      keys: DEFAULT_SHORTCUTS['panel.search'],
+      order: 1,
+      component: notYet('The search in files is'),
+    },
+    {
+      kind: 'review',
+      title: 'Review',
+      icon: 'commit',
+      keys: DEFAULT_SHORTCUTS['panel.review'],
+      order: 2,
+      component: notYet('The review of changes is'),
+    },
+    {
+      kind: 'prs',
+      title: 'Pull requests',
+      icon: 'pull',
+      order: 3,
+      component: notYet('Pull requests are'),
+    },
+  ],
+} satisfies Feature;
