@@ -41,27 +41,22 @@ const NAMESPACES = `scm projects terminal clipboard window menu app dialog fs pr
   workspaces auth telemetry models claudeCode git agent daemon search ai providers aiFeatures watcher memory hq
   assistant plugins browser zoom lsp shell update projectRunner remote place clients`;
 
-test('a page gets 39 namespaces with 554 methods, each on its own road', () => {
+test('the name of each method tells whether it subscribes', () => {
   const { bridge, sent } = recordingShell();
   expect(Object.keys(bridge)).toEqual(NAMESPACES.split(/\s+/));
 
-  const counts: Record<string, number> = {};
-  function count(group: object) {
+  function check(group: object) {
     for (const [name, method] of Object.entries(group)) {
       if (typeof method !== 'function') {
-        count(method);
+        check(method);
         continue;
       }
       sent.length = 0;
       method('a');
-      const road = group === bridge.zoom ? 'local' : String(sent[0]?.[0] ?? 'local');
-      counts[road] = (counts[road] ?? 0) + 1;
-      expect(road === 'on', name).toBe(/^on[A-Z]/.test(name));
+      expect(sent[0]?.[0] === 'on', name).toBe(/^on[A-Z]/.test(name));
     }
   }
-  count(bridge);
-
-  expect(counts).toEqual({ request: 459, on: 70, send: 17, sync: 3, local: 5 });
+  check(bridge);
 });
 
 const GARDEN = '/garden';

@@ -22,6 +22,7 @@ export * from './hq-starter';
 export * from './ipc-channels';
 export * from './menu-template';
 export * from './patch';
+export * from './project-list';
 export * from './requests';
 export * from './result';
 export * from './shortcuts';

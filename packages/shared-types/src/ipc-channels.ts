@@ -91,6 +91,8 @@ export const IPC = {
     saveProject: 'state:saveProject',
     loadProject: 'state:loadProject',
     setOpenProjects: 'state:setOpenProjects',
+    changeProjects: 'state:changeProjects',
+    projectsChanged: 'state:projectsChanged',
     getGitProfiles: 'state:getGitProfiles',
     saveGitProfiles: 'state:saveGitProfiles',
     loadProjectContext: 'state:loadProjectContext',

@@ -1,4 +1,10 @@
-import type { GitProfile, SavedProject } from '@brenvik/shared-types';
+import {
+  applyProjectChanges,
+  type GitProfile,
+  type ProjectList,
+  type ProjectListChanges,
+  type SavedProject,
+} from '@brenvik/shared-types';
 import { loadRecord, updateRecord } from './storedRecords';
 
 /** What holds for all windows. Several processes write it, each its own fields. */
@@ -35,6 +41,17 @@ export const NEW_STATE: GlobalState = {
 /** Null: nothing was stored yet. */
 export function loadGlobalState(stateDir: string): GlobalState | null {
   return loadRecord<GlobalState>(stateDir, 'global');
+}
+
+/** Answers the list as it is stored from now on. */
+export function changeSavedProjects(changes: ProjectListChanges, stateDir: string): ProjectList {
+  let list: ProjectList = { projects: [], activePath: null };
+  updateGlobalState((stored) => {
+    const { savedProjects, activeProjectPath } = stored;
+    list = applyProjectChanges({ projects: savedProjects, activePath: activeProjectPath }, changes);
+    return { ...stored, savedProjects: list.projects, activeProjectPath: list.activePath };
+  }, stateDir);
+  return list;
 }
 
 export function updateGlobalState(

@@ -65,6 +65,23 @@ test('the next start opens the tabs as they were left, and the place is told to 
   expect(opened?.lastAccessed).toBeGreaterThan(Date.now() - 5000);
 });
 
+test('two windows that change the project list at the same time both keep what they changed', async () => {
+  const host = startTestHost();
+  host.clients.attach('window:1', 'window', ['ui']);
+  host.clients.attach('window:2', 'window', ['ui']);
+  const [garden, pond] = ['garden', 'pond'].map((name) => ({ path: `/${name}`, name }));
+
+  await host.as('window:1')('state:changeProjects', { add: [garden!], activePath: '/garden' });
+  const answer = await host.as('window:2')('state:changeProjects', { add: [pond!] });
+
+  expect(answer).toEqual({ projects: [garden, pond], activePath: '/garden' });
+  expect(host.heard.at(-1)).toEqual({
+    channel: 'state:projectsChanged',
+    args: [answer],
+    target: 'window:1',
+  });
+});
+
 test('chats saved by one window are announced to the others, without the refused ones', async () => {
   const { invoke, clients, heard } = startTestHost();
   clients.attach('window:1', 'window', ['ui']);

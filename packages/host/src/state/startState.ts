@@ -1,6 +1,7 @@
 import { type ChatSessionChanges, IPC, messageOf, type Stop, stopAll } from '@brenvik/shared-types';
 import {
   addStateNotice,
+  changeSavedProjects,
   ensureDirectories,
   loadGlobalState,
   loadProjectContext,
@@ -37,6 +38,12 @@ export function startState(core: HostCore): Stop {
       updateGlobalState((state) => ({ ...state, ...change }), stateDir);
       if (!activeProjectPath) return;
       updateProjectState(activeProjectPath, () => ({ lastAccessed: Date.now() }), stateDir);
+    }),
+
+    router.register(IPC.state.changeProjects, ({ clientId }, changes) => {
+      const list = changeSavedProjects(changes, stateDir);
+      clients.emitToOthers(clientId, IPC.state.projectsChanged, list);
+      return list;
     }),
 
     router.register(IPC.state.loadProjectContext, (_, path, workingCopy) =>

@@ -59,7 +59,12 @@ import { type SearchRequests, searchArguments } from './search';
 import { type SecretsRequests, secretsArguments } from './secrets';
 import { type SettingsEvents, type SettingsRequests, settingsArguments } from './settings';
 import { type ShellRequests, shellArguments } from './shell';
-import { type StateRequests, type StateSyncMessages, stateArguments } from './state';
+import {
+  type StateEvents,
+  type StateRequests,
+  type StateSyncMessages,
+  stateArguments,
+} from './state';
 import { type TelemetryRequests, telemetryArguments } from './telemetry';
 import { type TerminalEvents, type TerminalRequests, terminalArguments } from './terminal';
 import { type UpdateEvents, type UpdateRequests, updateArguments } from './update';
@@ -187,6 +192,7 @@ export interface Events
     ProvidersEvents,
     RemoteEvents,
     SettingsEvents,
+    StateEvents,
     TerminalEvents,
     UpdateEvents,
     WatcherEvents,

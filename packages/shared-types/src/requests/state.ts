@@ -15,6 +15,23 @@ export interface SavedProject {
   readonly projectId?: string;
   readonly pinned?: boolean;
 }
+/** The folders that the user knows, and which of them was used last. */
+export interface ProjectList {
+  readonly projects: readonly SavedProject[];
+  readonly activePath: string | null;
+}
+/**
+ * What a window changes in the project list. It never sends the whole list: that would undo what another window has
+ * changed since this one read it.
+ */
+export interface ProjectListChanges {
+  /** A folder that is on the list already keeps its name, its pin and its id. */
+  readonly add?: readonly SavedProject[];
+  /** New fields, by the path that the project has so far. A new `path` says where its folder is now. */
+  readonly update?: Readonly<Record<string, Partial<SavedProject>>>;
+  readonly remove?: readonly string[];
+  readonly activePath?: string | null;
+}
 export interface TerminalPanes {
   readonly terminals: readonly { readonly id: string; readonly name?: string }[];
   readonly activeTerminalId: string | null;
@@ -71,6 +88,8 @@ export interface StateRequests {
   'state:saveProject': (projectPath: string, state: ProjectState) => boolean;
   'state:loadProject': (projectPath: string) => ProjectState | null;
   'state:setOpenProjects': (paths: readonly string[], activePath: string | null) => void;
+  /** Applied to the list as it is stored now; answers the result. */
+  'state:changeProjects': (changes: ProjectListChanges) => ProjectList;
   'state:getGitProfiles': () => readonly GitProfile[];
   'state:saveGitProfiles': (profiles: readonly GitProfile[]) => boolean;
   'state:loadProjectContext': (projectPath: string, worktreePath?: string) => ProjectChatContext;
@@ -79,6 +98,10 @@ export interface StateRequests {
     patch: Partial<Omit<ProjectChatContext, 'version'>>,
     worktreePath?: string,
   ) => ProjectChatContext;
+}
+export interface StateEvents {
+  /** Another client has changed the list. */
+  'state:projectsChanged': [list: ProjectList];
 }
 /** The page waits for these while its window closes. */
 export interface StateSyncMessages {
@@ -92,6 +115,7 @@ export const stateArguments: ArgumentKinds<StateRequests & StateSyncMessages> = 
   'state:saveProject': ['text', 'record'],
   'state:loadProject': ['text'],
   'state:setOpenProjects': ['list', 'text|null'],
+  'state:changeProjects': ['record'],
   'state:getGitProfiles': [],
   'state:saveGitProfiles': ['list'],
   'state:loadProjectContext': ['text', 'text?'],
