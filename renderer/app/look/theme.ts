@@ -20,13 +20,10 @@ export function applyTheme(
   element.dataset.colorTheme = colorTheme;
 }
 
-/** A token as the page resolves it now, "#181818" or "#1818181a": for what CSS cannot reach, such as a canvas. */
-export function themeColor(token: `--${string}`): string {
-  const probe = document.createElement('i');
-  probe.style.color = `var(${token})`;
-  document.body.append(probe);
-  const color = getComputedStyle(probe).color;
-  probe.remove();
+type Token = `--${string}`;
+
+/** "#181818" or "#1818181a": for what CSS cannot reach, such as a canvas. */
+function hexColor(color: string): string {
   // Plain colours come back as rgb(24, 24, 24), mixed ones as color(srgb 0.09 0.09 0.09 / 0.5).
   const scale = color.startsWith('color(') ? 255 : 1;
   const [red = 0, green = 0, blue = 0, alpha = 1] = (color.match(/[\d.]+(e-\d+)?/g) ?? []).map(
@@ -35,3 +32,28 @@ export function themeColor(token: `--${string}`): string {
   const parts = [red * scale, green * scale, blue * scale, ...(alpha < 1 ? [alpha * 255] : [])];
   return `#${parts.map((part) => Math.round(part).toString(16).padStart(2, '0')).join('')}`;
 }
+
+/** Tokens as one of the themes resolves them; without a theme, as the page does now. */
+export function themeColors<Name extends Token>(
+  tokens: Iterable<Name>,
+  theme?: readonly [Appearance, ColorTheme],
+): (token: Name) => string {
+  const swatch = document.createElement('i');
+  if (theme) applyTheme(...theme, swatch);
+  const probes = new Map<Name, HTMLElement>();
+  for (const token of tokens) {
+    const probe = document.createElement('i');
+    probe.style.color = `var(${token})`;
+    probes.set(token, probe);
+  }
+  // All at once: after each change of the page, the browser works out its style again.
+  swatch.append(...probes.values());
+  document.body.append(swatch);
+  const colors = new Map(
+    [...probes].map(([token, probe]) => [token, hexColor(getComputedStyle(probe).color)]),
+  );
+  swatch.remove();
+  return (token) => colors.get(token) ?? '';
+}
+
+export const themeColor = (token: Token): string => themeColors([token])(token);

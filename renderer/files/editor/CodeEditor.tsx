@@ -1,0 +1,56 @@
+import type { Stop } from '@brenvik/shared-types/stop';
+import type { editor } from 'monaco-editor/editor';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { EDITOR_OPTIONS, type EditorOptions } from './editorOptions';
+import { type Monaco, monaco } from './monaco';
+import { type EditorText, holdText } from './sharedTexts';
+import './EditorHost.css';
+
+/** What it returns runs before the editor goes. */
+export type OnMount<Editor> = (instance: Editor, api: Monaco) => Stop | undefined;
+
+export interface CodeEditorProps {
+  /** All editors of a path share its text and its undo history. */
+  readonly path: string;
+  /** How the text begins, where no other editor shows it. */
+  readonly text: string;
+  /** What the editor is called for those who do not see it. */
+  readonly label: string;
+  /** What differs from `EDITOR_OPTIONS`; it may change at any time. */
+  readonly options?: EditorOptions;
+  readonly onMount?: OnMount<editor.IStandaloneCodeEditor>;
+  /** With every key. Read the text only when you need it: a long one takes its time. */
+  readonly onChange?: (text: EditorText) => void;
+}
+
+export function CodeEditor({ path, text, label, options, onMount, onChange }: CodeEditorProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const shown = useRef<editor.IStandaloneCodeEditor>(undefined);
+  const begin = useEffectEvent(() => text);
+  const allOptions = { ...EDITOR_OPTIONS, ariaLabel: label, ...options };
+  const firstOptions = useEffectEvent(() => allOptions);
+  const mount = useEffectEvent((instance: editor.IStandaloneCodeEditor) =>
+    onMount?.(instance, monaco),
+  );
+  const change = useEffectEvent((changed: EditorText) => onChange?.(changed));
+
+  useEffect(() => {
+    if (!place.current) return;
+    const held = holdText(path, begin());
+    const instance = monaco.editor.create(place.current, { ...firstOptions(), model: held.text });
+    shown.current = instance;
+    const listening = held.text.onDidChangeContent(() => change(held.text));
+    const leave = mount(instance);
+    return () => {
+      leave?.();
+      listening.dispose();
+      instance.dispose();
+      held.release();
+    };
+  }, [path]);
+
+  const optionsNow = JSON.stringify(allOptions);
+  useEffect(() => shown.current?.updateOptions(JSON.parse(optionsNow)), [optionsNow]);
+
+  return <div ref={place} className="editor-host" />;
+}
