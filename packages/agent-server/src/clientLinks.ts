@@ -84,12 +84,14 @@ export function startClientLinks(
     else hear(link, message);
   }
 
+  /** Nobody waits for an answer. An error that left the listener of a socket would end all reading from it. */
   function hear({ clientId, greeted }: Link, { channel, args }: Send): void {
-    if (channel.startsWith(DESKTOP_ONLY)) {
-      if (greeted?.client.kind === 'desktop') takeFromDesktop(clientId, channel, args);
-      return;
+    try {
+      if (!channel.startsWith(DESKTOP_ONLY)) messages.deliver(channel, args, clientId);
+      else if (greeted?.client.kind === 'desktop') takeFromDesktop(clientId, channel, args);
+    } catch (error) {
+      console.error(`[client] the message "${channel}" failed: ${messageOf(error)}`);
     }
-    messages.deliver(channel, args, clientId);
   }
 
   async function answer(link: Link, { id, channel, args }: Invoke): Promise<void> {

@@ -106,6 +106,15 @@ test('a call with wrong arguments, and one that does not exist, fail with words'
   window.close();
 });
 
+test('an unknown one-way message leaves the connection as it was', async () => {
+  const window = await WireClient.window(service);
+  for (const channel of ['desktopHost:elsewhere', 'constructor', 'terminal:data:t']) {
+    window.write({ type: 'send', channel, args: [] });
+  }
+  expect(await window.ask('place:get')).toMatchObject({ type: 'response' });
+  window.close();
+});
+
 test('noise, half messages and thousands of dropped connections leave nothing behind', async () => {
   const openFiles = () => readdirSync(`/proc/${service.pid}/fd`).length;
   const memory = () =>

@@ -23,7 +23,8 @@ const ALWAYS = [
   // Without a graphics card there is no WebGL otherwise.
   '--enable-unsafe-swiftshader',
   `--enable-features=${FEATURES.join(',')}`,
-  '--disable-features=Translate',
+  // The second one would hold back a key's echo until the next frame is drawn.
+  '--disable-features=Translate,DeferRendererTasksAfterInput',
 ];
 
 export function browserArguments(

@@ -8,6 +8,13 @@ const NAME = 'brenvik';
 const dataHome = (profile: string) => join(profile, 'xdg');
 const themeFolder = (profile: string) => join(dataHome(profile), 'themes', NAME);
 
+/**
+ * When the browser installs the pages, it calls these a dozen times for a menu entry and icons that nobody sees, and
+ * the first window waits for seconds. Some of it would also land in the home folder. So it finds programs that do
+ * nothing.
+ */
+const DESKTOP_PROGRAMS = ['xdg-desktop-menu', 'xdg-icon-resource', 'update-desktop-database'];
+
 const isDark = (color: string) => {
   const [red = 0, green = 0, blue = 0] =
     color.match(/[\da-f]{2}/gi)?.map((part) => Number.parseInt(part, 16)) ?? [];
@@ -39,12 +46,14 @@ window, .background, headerbar, .titlebar { background: ${background}; }
 }
 
 export function frameEnvironment(profile: string): NodeJS.ProcessEnv {
-  // The program that writes menu entries also leaves some in the home folder itself; ours writes none.
   const programs = join(dataHome(profile), 'bin');
   mkdirSync(programs, { recursive: true });
-  writeFileSync(join(programs, 'xdg-desktop-menu'), '#!/bin/sh\n', { mode: 0o755 });
+  for (const name of DESKTOP_PROGRAMS) {
+    writeFileSync(join(programs, name), '#!/bin/sh\n', { mode: 0o755 });
+  }
   return {
     XDG_DATA_HOME: dataHome(profile),
+    BREAKPAD_DUMP_LOCATION: join(profile, 'Crash Reports'),
     PATH: [programs, process.env.PATH].join(delimiter),
     ...(existsSync(themeFolder(profile)) && { GTK_THEME: NAME }),
   };
