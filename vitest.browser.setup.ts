@@ -1,5 +1,9 @@
 import { afterEach } from 'vitest';
 import { cleanup } from 'vitest-browser-react';
+import { installFakeBridge } from './renderer/app/testing/fakeBridge';
+
+// Some modules subscribe to an event when they are loaded.
+installFakeBridge();
 
 afterEach(() => cleanup());
 

@@ -1,6 +1,7 @@
 import type { AssistantActivity, AssistantStatus } from '@brenvik/shared-types';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { bridge } from '../../app/bridge';
+import { useVisibleInterval } from '../../app/useVisibleInterval';
 
 const KEPT_ACTIVITY = 60;
 const STATUS_MS = 4000;
@@ -30,28 +31,15 @@ export function useAssistantActivity(key: string) {
 /** What runs in the workspace now. While the page is hidden nobody asks. */
 export function useAssistantStatus(enabled: boolean, projectPath: string): AssistantStatus {
   const [status, setStatus] = useState(NOTHING);
+  async function look() {
+    const answer = await bridge.assistant?.status?.().catch(() => undefined);
+    if (answer) setStatus(answer);
+  }
+  const lookNow = useEffectEvent(look);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another project is asked about at once
   useEffect(() => {
-    const visit = new AbortController();
-    let isLate = false;
-    async function look() {
-      const answer = await bridge.assistant?.status?.().catch(() => undefined);
-      if (answer && !visit.signal.aborted) setStatus(answer);
-    }
-    function tick() {
-      isLate = document.hidden;
-      if (!isLate) void look();
-    }
-    void look();
-    if (!enabled) return () => visit.abort();
-    const timer = setInterval(tick, STATUS_MS);
-    document.addEventListener('visibilitychange', () => isLate && tick(), {
-      signal: visit.signal,
-    });
-    return () => {
-      visit.abort();
-      clearInterval(timer);
-    };
-  }, [enabled, projectPath]);
+    void lookNow();
+  }, [projectPath]);
+  useVisibleInterval(look, STATUS_MS, enabled);
   return status;
 }

@@ -7,7 +7,7 @@ import {
   fileCandidates,
   isFileCandidate,
   useProjectFiles,
-} from '../projectFiles';
+} from '../../app/projectFiles';
 import { filterShells } from '../terminal/pickerSearch';
 import type { TerminalSession } from '../terminal/shellList';
 

@@ -1,8 +1,8 @@
 import type { ProjectFile } from '@brenvik/shared-types';
 import { useEffect, useState } from 'react';
-import { bridge } from '../app/bridge';
-import type { PaletteCandidate } from '../app/palette/paletteMatch';
-import { rankCandidates } from '../app/palette/rankCandidates';
+import { bridge } from './bridge';
+import type { PaletteCandidate } from './palette/paletteMatch';
+import { rankCandidates } from './palette/rankCandidates';
 
 const PREFIX = 'file:';
 export const isFileCandidate = (id: string) => id.startsWith(PREFIX);
@@ -20,9 +20,11 @@ const NO_FILES: readonly PaletteCandidate[] = [];
 /** By project, the last list of all its files: shown at once while a fresh one is on its way. */
 const lastFiles = new Map<string, readonly PaletteCandidate[]>();
 
-export function useProjectFiles(folder: string): readonly PaletteCandidate[] {
+/** All files of a folder, asked for anew each time one is given. */
+export function useProjectFiles(folder: string | undefined): readonly PaletteCandidate[] {
   const [, setFresh] = useState<readonly PaletteCandidate[]>();
   useEffect(() => {
+    if (!folder) return;
     const visit = new AbortController();
     void bridge.fs
       ?.getAllFiles?.(folder)
@@ -35,7 +37,7 @@ export function useProjectFiles(folder: string): readonly PaletteCandidate[] {
       .catch(() => undefined); // the list of before stands
     return () => visit.abort();
   }, [folder]);
-  return lastFiles.get(folder) ?? NO_FILES;
+  return (folder && lastFiles.get(folder)) || NO_FILES;
 }
 
 /** The files among the rows of a picker that looks for something else first. */

@@ -1,6 +1,6 @@
 import type { Stop } from '@brenvik/shared-types/stop';
 import { useEffect, useEffectEvent } from 'react';
-import { bridge } from '../app/bridge';
+import { bridge } from './bridge';
 
 /** How many parts of this page look at a folder: the host keeps one watch for all of them. */
 const users = new Map<string, number>();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { installFakeBridge } from '../app/testing/fakeBridge';
+import { installFakeBridge } from './testing/fakeBridge';
 import { useFilesWatcher } from './useFilesWatcher';
 
 function Reader({ folder, onChange }: { folder: string; onChange: () => void }) {
