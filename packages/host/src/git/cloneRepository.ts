@@ -1,5 +1,5 @@
 import { failure, type GitResult, isCloneableRepoUrl } from '@brenvik/shared-types';
-import { type GitLimits, refuseOptions, runGit } from './runGit';
+import { changeGit, type GitLimits, refuseOptions } from './runGit';
 
 const CLONE_SECONDS = 60 * 60;
 
@@ -27,6 +27,6 @@ export async function cloneRepository(
   ];
   // Other transports can name a program to run, also in the address of a submodule.
   const env = { ...limits.env, GIT_ALLOW_PROTOCOL: 'https:http:ssh:git:file' };
-  const answer = await runGit('/', args, { ...limits, env, seconds: CLONE_SECONDS });
+  const answer = await changeGit('/', args, { ...limits, env, seconds: CLONE_SECONDS });
   return answer.success ? { success: true, path: target } : answer;
 }

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import {
   type CommitOptions,
   classifyGitError,
@@ -8,7 +8,8 @@ import {
   type GitFailure,
   type GitResult,
 } from '@brenvik/shared-types';
-import { runGit } from './runGit';
+import { findRepository } from './repository';
+import { changeGit, runGit } from './runGit';
 
 export interface NewCommit {
   readonly message: string;
@@ -50,8 +51,8 @@ export async function commit(
   const report = (text: string) => {
     told = (told + text).slice(-4000);
   };
-  const limits = { input: message, env, signal, report, seconds: HOOK_SECONDS };
-  const made = await runGit(dirPath, args, limits);
+  const limits = { input: message, env, signal, report, seconds: HOOK_SECONDS, hooks: true };
+  const made = await changeGit(dirPath, args, limits);
   if (!made.success) return explain(dirPath, made, told.trim());
   const head = await runGit(dirPath, ['rev-parse', 'HEAD']);
   return head.success ? { success: true, commit: { hash: head.stdout.trim() } } : head;
@@ -66,9 +67,9 @@ async function explain(dirPath: string, fault: GitFailure, told: string): Promis
     });
   }
   if (OWN_FAULTS.includes(fault.errorCode)) return fault;
-  const folder = await runGit(dirPath, ['rev-parse', '--git-path', 'hooks']);
-  const hooks = folder.success ? resolve(dirPath, folder.stdout.trim()) : '';
-  if (!hooks || !HOOKS.some((name) => existsSync(join(hooks, name)))) return fault;
+  const found = await findRepository(dirPath);
+  const hooks = found.success ? found.repository.hooksDir : '';
+  if (!HOOKS.some((name) => existsSync(join(hooks, name)))) return fault;
   const refused = classifyGitError('hook');
   return { ...refused, error: `${refused.error}\n${told}`.trim() };
 }

@@ -3,11 +3,13 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type GitQueue, type GitResult, IPC } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { recordFeedEvent } from '../recordFeedEvent';
+import { findRepository, type Repository } from './repository';
 
 type Work<T extends object> = (signal: AbortSignal) => Promise<GitResult<T>>;
 
 interface Waiting {
-  readonly labels: string[];
+  /** What runs and what waits, each with the folder under which it was asked for. */
+  readonly operations: { readonly label: string; readonly folder: string }[];
   last: Promise<unknown>;
   running?: AbortController;
 }
@@ -28,14 +30,30 @@ async function tryThroughLocks<T extends object>(work: Work<T>, signal: AbortSig
 /** What changes a repository happens one after the other; looking at it never waits. */
 export function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>) {
   const { events } = core;
+  /** By the repository's own folder: two windows may know it under two names. */
   const queues = new Map<string, Waiting>();
 
-  function status(dirPath: string): GitQueue {
-    const [current, ...queued] = queues.get(resolve(dirPath))?.labels ?? [];
-    return { depth: queued.length + (current ? 1 : 0), ...(current && { current }), queued };
+  async function keyOf(dirPath: string): Promise<string> {
+    const found = await findRepository(dirPath);
+    return found.success ? found.repository.gitDir : resolve(dirPath);
   }
-  const announce = (projectPath: string) =>
-    events.emit(IPC.git.queueChanged, { projectPath, ...status(projectPath) });
+  /** A clone began when there was no repository to name it by. */
+  async function queueOf(dirPath: string): Promise<Waiting | undefined> {
+    const asked = [...queues.values()].find(({ operations }) =>
+      operations.some(({ folder }) => folder === dirPath),
+    );
+    return asked ?? queues.get(await keyOf(dirPath));
+  }
+  const statusOf = (queue: Waiting | undefined): GitQueue => {
+    const [current, ...queued] = queue?.operations.map(({ label }) => label) ?? [];
+    return { depth: queued.length + (current ? 1 : 0), ...(current && { current }), queued };
+  };
+  function announce(queue: Waiting, dirPath: string) {
+    const folders = new Set([dirPath, ...queue.operations.map(({ folder }) => folder)]);
+    for (const projectPath of folders) {
+      events.emit(IPC.git.queueChanged, { projectPath, ...statusOf(queue) });
+    }
+  }
 
   /** `label` names the operation as users know it, beginning with git's word for it. */
   async function run<T extends object = object>(
@@ -43,11 +61,11 @@ export function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>
     label: string,
     work: Work<T>,
   ): Promise<GitResult<T>> {
-    const key = resolve(dirPath);
-    const queue: Waiting = queues.get(key) ?? { labels: [], last: Promise.resolve() };
+    const key = await keyOf(dirPath);
+    const queue: Waiting = queues.get(key) ?? { operations: [], last: Promise.resolve() };
     queues.set(key, queue);
-    queue.labels.push(label);
-    announce(dirPath);
+    queue.operations.push({ label, folder: dirPath });
+    announce(queue, dirPath);
 
     const answer = queue.last.then(async () => {
       const startedAt = Date.now();
@@ -63,24 +81,38 @@ export function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>
           ...(errorCode && { errorCode }),
         };
         events.emit(IPC.git.opCompleted, operation);
+        // Other windows follow at once. Also a failure may have changed something.
+        events.emit(IPC.watcher.filesChanged, dirPath);
         recordFeedEvent(core, { kind: 'git-op', ...operation });
         return outcome;
       } finally {
         queue.running = undefined;
-        queue.labels.shift();
-        if (queue.labels.length === 0) queues.delete(key);
-        announce(dirPath);
+        queue.operations.shift();
+        if (queue.operations.length === 0) queues.delete(key);
+        announce(queue, dirPath);
       }
     });
     queue.last = answer.catch(() => {}); // its own caller hears of it
     return answer;
   }
 
+  /** Changes a repository that is there. */
+  const change = <T extends object = object>(
+    dirPath: string,
+    label: string,
+    work: (repository: Repository, signal: AbortSignal) => Promise<GitResult<T>>,
+  ): Promise<GitResult<T>> =>
+    run(dirPath, label, async (signal) => {
+      const found = await findRepository(dirPath);
+      return found.success ? work(found.repository, signal) : found;
+    });
+
   return {
     run,
-    status,
+    change,
+    status: async (dirPath: string) => statusOf(await queueOf(dirPath)),
     /** Stops the operation that runs; those behind it go on. */
-    cancel: (dirPath: string) => queues.get(resolve(dirPath))?.running?.abort(),
+    cancel: async (dirPath: string) => (await queueOf(dirPath))?.running?.abort(),
     cancelAll: () => {
       for (const { running } of queues.values()) running?.abort();
     },

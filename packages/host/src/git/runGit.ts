@@ -1,30 +1,18 @@
-import { type ChildProcess, execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import {
-  classifyGitError,
-  done,
-  failure,
-  type GitFailure,
-  type GitResult,
-} from '@brenvik/shared-types';
+import { done, failure, type GitFailure, type GitResult } from '@brenvik/shared-types';
+import { explainOutcome } from './gitFailure';
+import { type ProcessOptions, runProcess, type Setting } from './gitProcess';
+import { findRepository } from './repository';
 
-export interface GitLimits {
-  readonly signal?: AbortSignal;
-  readonly seconds?: number;
-  /** Goes to git's standard input. */
-  readonly input?: string;
-  readonly env?: Readonly<Record<string, string>>;
-  /** Settings for this command alone, each as "key=value". */
-  readonly config?: readonly string[];
-  /** Hears what git reports while it works. */
-  readonly report?: (text: string) => void;
+export interface GitLimits extends ProcessOptions {
+  /** A comparison ends with 1 when it found a difference. */
+  readonly goodCodes?: readonly number[];
 }
 export type GitOutput = { readonly success: true; readonly stdout: string } | GitFailure;
 
+export type GitBytes = { readonly success: true; readonly bytes: Buffer } | GitFailure;
+
 /** Whether it worked, without what git printed. */
 export const outcomeOf = (answer: GitResult): GitResult => (answer.success ? done : answer);
-
-const OUTPUT_BYTES = 256 * 1024 * 1024;
 
 /** Nobody can type a password here, and the rules that read git's messages know only English. */
 const UNATTENDED = {
@@ -34,72 +22,90 @@ const UNATTENDED = {
   SSH_ASKPASS: '/bin/false',
   SSH_ASKPASS_REQUIRE: 'force',
   GIT_OPTIONAL_LOCKS: '0', // a look at the status must not disturb a commit in a terminal
+  GIT_LITERAL_PATHSPECS: '1',
   GIT_EDITOR: 'true',
+  GIT_SEQUENCE_EDITOR: 'true',
   GIT_MERGE_AUTOEDIT: 'no',
+  GIT_PAGER: 'cat',
   LC_ALL: 'en_US.UTF-8',
   LANGUAGE: '',
 };
+/** A look at a repository from which parts are missing would get them through a program of its choice. */
+const NO_REMOTE = { GIT_NO_LAZY_FETCH: '1', GIT_ALLOW_PROTOCOL: '' };
 
-/** Variables by which a hook that started us would point git at its own repository. */
-const FOREIGN = /^GIT_(DIR|WORK_TREE|INDEX_FILE|OBJECT_DIRECTORY|COMMON_DIR|PREFIX)$/;
-const inherited = () =>
-  Object.fromEntries(Object.entries(process.env).filter(([name]) => !FOREIGN.test(name)));
+const SETTINGS: readonly Setting[] = [
+  ['core.quotePath', 'false'],
+  ['i18n.logOutputEncoding', 'UTF-8'],
+  ['color.ui', 'false'],
+  ['log.showSignature', 'false'],
+  ['core.fsmonitor', 'false'],
+  ['diff.autoRefreshIndex', 'false'],
+  ['diff.suppressBlankEmpty', 'false'],
+  ['protocol.ext.allow', 'never'], // an address that names a program
+];
+const NO_HOOKS: Setting = ['core.hooksPath', '/dev/null'];
 
-/** Arguments go as a list; the caller puts outside values behind `--` or through `refuseOptions`. */
-export function runGit(
+/**
+ * Looks at a repository, and runs no program that the repository names. Arguments go as a list; the caller puts
+ * outside values behind `--` or through `refuseOptions`.
+ */
+export async function runGit(
   cwd: string,
   args: readonly string[],
-  { signal, seconds = 60, input, env, config = [], report }: GitLimits = {},
+  limits: GitLimits = {},
 ): Promise<GitOutput> {
-  return new Promise((resolve) => {
-    const child: ChildProcess = execFile(
-      'git',
-      [...['core.quotePath=false', ...config].flatMap((setting) => ['-c', setting]), ...args],
-      {
-        cwd,
-        env: { ...inherited(), ...UNATTENDED, ...env },
-        signal,
-        timeout: seconds * 1000,
-        maxBuffer: OUTPUT_BYTES,
-      },
-      (error, stdout, stderr) => {
-        if (!error) resolve({ success: true, stdout });
-        else if (signal?.aborted) resolve(classifyGitError('The operation was aborted'));
-        else if (error.killed) resolve(tooLong(args[0] ?? '', seconds));
-        else if (error.code === 'ENOENT') resolve(failure(missing(cwd)));
-        // The error's own message repeats the command, with whatever names stand in it.
-        else resolve(readFailure(`${stdout}\n${stderr}`.trim() || `git ${args[0]} failed.`));
-      },
-    );
-    if (report) child.stderr?.on('data', (text) => report(String(text)));
-    child.stdin?.on('error', () => {
-      // git may end before it has read everything; its own outcome tells why.
-    });
-    child.stdin?.end(input);
+  const answer = await readGitBytes(cwd, args, limits);
+  return answer.success ? { success: true, stdout: answer.bytes.toString() } : answer;
+}
+
+/** The same for what may be no text. */
+export async function readGitBytes(
+  cwd: string,
+  args: readonly string[],
+  limits: GitLimits = {},
+): Promise<GitBytes> {
+  const found = await findRepository(cwd);
+  return run(cwd, args, {
+    ...limits,
+    env: { ...NO_REMOTE, ...limits.env },
+    config: [NO_HOOKS, ...(found.success ? found.repository.programsOff : [])],
   });
 }
 
-const tooLong = (command: string, seconds: number): GitFailure =>
-  failure(`git ${command} took over ${seconds} seconds and was stopped.`, {
-    errorCode: 'OP_TIMEOUT' as const,
-  });
+interface ChangeLimits extends GitLimits {
+  /** Only the user's own commits, merges and pushes run the repository's hooks. */
+  readonly hooks?: boolean;
+}
 
-/** The system reports a missing folder and a missing program alike. */
-const missing = (cwd: string) =>
-  existsSync(cwd) ? 'git is not installed on this computer.' : `There is no folder "${cwd}".`;
-
-function readFailure(output: string): GitFailure {
-  const text = output
-    .split(/[\r\n]+/)
-    .filter((line) => !/\d+% \(\d+\/\d+\)|^Cloning into /.test(line)) // progress says nothing of the fault
-    .join('\n')
-    .replace(/:\/\/[^\s/@]+@/g, '://'); // an address may carry a token
-  const lock = /Unable to create '(.+\.lock)': File exists/.exec(text)?.[1];
-  if (!lock) return classifyGitError(text);
-  return failure('Another git program is at work in this repository.', {
-    errorCode: 'STALE_LOCK' as const,
-    suggestion: `Wait until it has finished. If none is running, delete the file "${lock}".`,
+/** Changes a repository. Filters work, or files would be stored in another form than everybody else's. */
+export async function changeGit(
+  cwd: string,
+  args: readonly string[],
+  { hooks, config = [], ...limits }: ChangeLimits = {},
+): Promise<GitOutput> {
+  const answer = await run(cwd, args, {
+    outlivesUs: true,
+    ...limits,
+    config: hooks ? config : [NO_HOOKS, ...config],
   });
+  return answer.success ? { success: true, stdout: answer.bytes.toString() } : answer;
+}
+
+async function run(
+  cwd: string,
+  args: readonly string[],
+  { goodCodes = [0], ...options }: GitLimits,
+): Promise<GitBytes> {
+  const outcome = await runProcess(cwd, args, {
+    ...options,
+    env: { ...UNATTENDED, ...options.env },
+    config: [...SETTINGS, ...(options.config ?? [])],
+  });
+  const isGood =
+    outcome.end === 'done' || (outcome.end === 'failed' && goodCodes.includes(outcome.code));
+  return isGood
+    ? { success: true, bytes: outcome.stdout }
+    : explainOutcome(outcome, cwd, args[0], options.seconds);
 }
 
 /** git would take a name that begins with "-" for an option. */

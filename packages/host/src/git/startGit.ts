@@ -5,12 +5,14 @@ import { startGitChanges } from './startGitChanges';
 import { startGitCredentials } from './startGitCredentials';
 import { startGitNetwork } from './startGitNetwork';
 import { startGitReading } from './startGitReading';
+import { startGitStaging } from './startGitStaging';
 
 export function startGit(core: HostCore): Stop {
   const queue = createRepositoryQueue(core);
   return stopAll([
     queue.cancelAll,
     startGitReading(core),
+    startGitStaging(core, queue),
     startGitChanges(core, queue),
     startGitNetwork(core, queue),
     startGitCredentials(core),

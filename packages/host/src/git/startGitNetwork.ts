@@ -10,7 +10,7 @@ import {
 import type { HostCore } from '../hostCore';
 import { cloneRepository } from './cloneRepository';
 import type { RepositoryQueue } from './repositoryQueue';
-import { type GitLimits, outcomeOf, refuseOptions, runGit } from './runGit';
+import { changeGit, type GitLimits, outcomeOf, refuseOptions, runGit } from './runGit';
 import { currentBranch } from './startGitReading';
 import { withCredentials } from './withCredentials';
 
@@ -67,7 +67,7 @@ export function startGitNetwork(
         if (progress)
           events.emit(IPC.git.progress, { projectPath: dirPath, operation, ...progress });
       };
-      const limits = { signal, report, seconds: NETWORK_SECONDS };
+      const limits = { signal, report, seconds: NETWORK_SECONDS, outlivesUs: false };
       return withCredentials(
         stateDir,
         (access) => work({ ...limits, ...access }),
@@ -86,7 +86,12 @@ export function startGitNetwork(
     limits: GitLimits,
   ): Promise<GitResult> {
     const run = async (...args: readonly string[]) =>
-      outcomeOf(await runGit(dirPath, ['push', '--progress', ...flags, ...args], limits));
+      outcomeOf(
+        await changeGit(dirPath, ['push', '--progress', ...flags, ...args], {
+          ...limits,
+          hooks: true,
+        }),
+      );
     const current = await currentBranch(dirPath);
     const pushed = branch ?? current;
     if (!pushed) return classifyGitError('detached HEAD');
@@ -115,7 +120,10 @@ export function startGitNetwork(
     const way =
       rebase === undefined ? (wishes.success ? [] : ['--no-rebase']) : [`--rebase=${rebase}`];
     const from = source ? ['--', target, source] : [];
-    const answer = await runGit(dirPath, ['pull', '--progress', ...way, ...from], limits);
+    const answer = await changeGit(dirPath, ['pull', '--progress', ...way, ...from], {
+      ...limits,
+      hooks: true,
+    });
     if (answer.success) return { success: true };
     // What came is in the working tree and waits for the user: the pull itself has done its work.
     return answer.errorCode?.startsWith('CONFLICT')
@@ -143,7 +151,7 @@ export function startGitNetwork(
       network(dirPath, 'fetch', [remote], async (limits) => {
         const args = ['fetch', '--progress', ...(prune ? ['--prune'] : [])];
         return outcomeOf(
-          await runGit(dirPath, [...args, ...(remote ? ['--', remote] : ['--all'])], limits),
+          await changeGit(dirPath, [...args, ...(remote ? ['--', remote] : ['--all'])], limits),
         );
       }),
     ),

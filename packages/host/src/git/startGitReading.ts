@@ -10,6 +10,9 @@ import type { HostCore } from '../hostCore';
 import { createHeldStates } from './heldStates';
 import { readMergeState } from './mergeState';
 import { parseStatus } from './parseStatus';
+import { pathsFromTop } from './pathsFromTop';
+import { diffStat, fileAtRef, stagedDiff, workingDiff } from './readDiff';
+import { findRepository, type Repository } from './repository';
 import { type GitOutput, runGit } from './runGit';
 
 const lineOf = (output: GitOutput) => (output.success && output.stdout.trim()) || null;
@@ -18,16 +21,28 @@ export async function currentBranch(dirPath: string): Promise<string | null> {
   return lineOf(await runGit(dirPath, ['symbolic-ref', '--quiet', '--short', 'HEAD']));
 }
 
+/** Submodules are looked at for their commit alone: each has a configuration of its own, which names programs. */
+const STATUS = [
+  ...['status', '--porcelain=v2', '--branch', '-z', '--untracked-files=all'],
+  '--ignore-submodules=dirty',
+];
+
 export async function readStatus(
   dirPath: string,
 ): Promise<GitResult<{ readonly status: GitStatus }>> {
-  const [status, prefix] = await Promise.all([
-    runGit(dirPath, ['status', '--porcelain=v2', '--branch', '-z', '--untracked-files=all']),
-    runGit(dirPath, ['rev-parse', '--show-prefix']),
-  ]);
+  const found = await findRepository(dirPath);
+  if (!found.success) return found;
+  const { root, prefix } = found.repository;
+  const status = await runGit(root, STATUS);
   if (!status.success) return status;
-  const place = prefix.success ? prefix.stdout.replace(/\n$/, '') : '';
-  return { success: true, status: parseStatus(status.stdout, place) };
+  return { success: true, status: parseStatus(status.stdout, prefix) };
+}
+
+async function readFileStatus(repository: Repository, path: string) {
+  const status = await runGit(repository.root, [...STATUS, '--', path]);
+  if (!status.success) return status;
+  const [file = null] = parseStatus(status.stdout, repository.prefix).files;
+  return { success: true as const, file };
 }
 
 async function readBranches(dirPath: string) {
@@ -66,6 +81,17 @@ async function readLog(dirPath: string, maxCount = 100) {
   return { success: true as const, log: { all } };
 }
 
+async function ofFile<T extends object>(
+  dirPath: string,
+  path: string,
+  look: (repository: Repository, path: string) => Promise<GitResult<T>>,
+): Promise<GitResult<T>> {
+  const found = await findRepository(dirPath);
+  if (!found.success) return found;
+  const places = pathsFromTop(found.repository, [path]);
+  return places.success ? look(found.repository, places.paths[0] ?? '') : places;
+}
+
 /** Looks at repositories; nothing here waits for what changes them. */
 export function startGitReading({ router, events }: HostCore): Stop {
   const held = createHeldStates(events);
@@ -78,6 +104,19 @@ export function startGitReading({ router, events }: HostCore): Stop {
       return { branch: await currentBranch(dirPath) };
     }),
     router.register(IPC.git.status, (_, dirPath) => held.keep('status', dirPath, readStatus)),
+    router.register(IPC.git.statusFile, (_, dirPath, path) =>
+      ofFile(dirPath, path, readFileStatus),
+    ),
+    router.register(IPC.git.diff, (_, dirPath, path, staged) =>
+      ofFile(dirPath, path, staged ? stagedDiff : workingDiff),
+    ),
+    router.register(IPC.git.diffStat, async (_, dirPath) => {
+      const found = await findRepository(dirPath);
+      return found.success ? diffStat(found.repository) : found;
+    }),
+    router.register(IPC.git.fileAtRef, (_, dirPath, ref, path) =>
+      ofFile(dirPath, path, (repository, place) => fileAtRef(repository, ref, place)),
+    ),
     router.register(IPC.git.branches, (_, dirPath) => held.keep('branches', dirPath, readBranches)),
     router.register(IPC.git.getState, (_, dirPath) => held.get(dirPath)),
     router.register(IPC.git.log, (_, dirPath, maxCount) => readLog(dirPath, maxCount)),

@@ -1,8 +1,8 @@
 import { realpath } from 'node:fs/promises';
-import { join, relative, resolve, sep } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import type { GitStateChange, Stop } from '@brenvik/shared-types';
 import { watchFolder } from '../files/watchFolder';
-import { runGit } from './runGit';
+import { findRepository } from './repository';
 
 type Kind = GitStateChange['kinds'][number];
 
@@ -27,11 +27,9 @@ const IGNORED = [
 
 /** A folder without a repository may get one. */
 async function gitFolders(folder: string): Promise<readonly [own: string, common: string]> {
-  const found = await runGit(folder, ['rev-parse', '--absolute-git-dir', '--git-common-dir']);
-  const real = (path: string) => realpath(path).catch(() => path);
-  const [own, common] = found.success ? found.stdout.split('\n') : [];
-  if (own && common) return [own, await real(resolve(folder, common))];
-  const expected = join(await real(folder), '.git');
+  const found = await findRepository(folder);
+  if (found.success) return [found.repository.gitDir, found.repository.commonDir];
+  const expected = join(await realpath(folder).catch(() => folder), '.git');
   return [expected, expected];
 }
 

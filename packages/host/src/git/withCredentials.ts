@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { failure, type GitFailure, type GitResult } from '@brenvik/shared-types';
 import { loadCredentials, siteOf } from './credentials';
+import type { Setting } from './gitProcess';
 import type { GitLimits } from './runGit';
 
 /** What a git command needs so that it can ask. */
@@ -86,14 +87,14 @@ export async function withCredentials<T extends object>(
     await once(server.listen(place.path), 'listening');
     const outcome = await work({
       config: [
-        `credential.helper=${HELPER}`,
+        ['credential.helper', HELPER],
         // Where we know one, nobody else is asked: an old one would win, and ours be copied into their stores.
         ...[...credentials.keys()].flatMap((site) =>
           ['https', 'http']
             .filter((protocol) => isPrivate(protocol, site))
-            .flatMap((protocol) => [
-              `credential.${protocol}://${site}.helper=`,
-              `credential.${protocol}://${site}.helper=${HELPER}`,
+            .flatMap((protocol): Setting[] => [
+              [`credential.${protocol}://${site}.helper`, ''],
+              [`credential.${protocol}://${site}.helper`, HELPER],
             ]),
         ),
       ],

@@ -1,0 +1,67 @@
+import { classifyGitError, failure, type GitFailure } from '@brenvik/shared-types';
+import type { ProcessOutcome } from './gitProcess';
+
+/** What went wrong, as a sentence for the user with a way on. */
+export function explainOutcome(
+  { end, stdout, stderr }: ProcessOutcome,
+  cwd: string,
+  command = '',
+  seconds = 60,
+): GitFailure {
+  if (end === 'cancelled') return classifyGitError('The operation was aborted');
+  if (end === 'no-git') return failure('git is not installed on this computer.');
+  if (end === 'no-folder') return failure(`There is no folder "${cwd}".`);
+  if (end === 'too-long') return failure('git answered with more than can be shown.');
+  if (end === 'late') {
+    return failure(`git ${command} took over ${seconds} seconds and was stopped.`, {
+      errorCode: 'OP_TIMEOUT' as const,
+    });
+  }
+  return explainOutput(`${stdout}\n${stderr}`.trim() || `git ${command} failed.`);
+}
+
+/** What git says of locks, disks and rights would otherwise be taken for a remote's refusal. */
+const REASONS: readonly (readonly [words: RegExp, explain: (subject: string) => GitFailure])[] = [
+  [
+    /Unable to create '(.+\.lock)': File exists|could not lock config file (.+): File exists/,
+    (lock) =>
+      failure('Another git program is at work in this repository.', {
+        errorCode: 'STALE_LOCK' as const,
+        suggestion: `Wait until it has finished. If none is running, delete the file "${lock}".`,
+      }),
+  ],
+  [
+    /(No space left on device|Disk quota exceeded|ENOSPC)/,
+    () => failure('The disk is full. Make room on it, then try again.'),
+  ],
+  [
+    /(Read-only file system)/,
+    () => failure('This repository lies on a disk that can only be read.'),
+  ],
+  [
+    /detected dubious ownership in repository at '(.+)'/,
+    (path) =>
+      failure(`"${path}" belongs to another user, and git does not trust it.`, {
+        errorCode: 'UNKNOWN' as const,
+        suggestion: `If you do, run: git config --global --add safe.directory "${path}"`,
+      }),
+  ],
+  [/(not a git repository)/, () => failure('This folder is in no git repository.')],
+  [
+    /(?:open|create|unlink|opendir|stat|mkdir|rename)\w*(?: file| directory)? ?\(?['"]?([^'"\n]+?)['"]?\)?: Permission denied$/im,
+    (path) => failure(`Brenvik has no access to "${path}".`),
+  ],
+];
+
+function explainOutput(output: string): GitFailure {
+  const text = output
+    .split(/[\r\n]+/)
+    .filter((line) => !/\d+% \(\d+\/\d+\)|^Cloning into /.test(line)) // progress says nothing of the fault
+    .join('\n')
+    .replace(/:\/\/[^\s/@]+@/g, '://'); // an address may carry a token
+  for (const [words, explain] of REASONS) {
+    const found = words.exec(text);
+    if (found) return explain(found.slice(1).find(Boolean) ?? '');
+  }
+  return classifyGitError(text);
+}

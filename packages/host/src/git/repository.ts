@@ -1,0 +1,147 @@
+import { readFile, realpath, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join, relative, resolve, sep } from 'node:path';
+import { failure, type GitFailure } from '@brenvik/shared-types';
+import { explainOutcome } from './gitFailure';
+import { runProcess, type Setting } from './gitProcess';
+
+export interface Repository {
+  /** The top folder of the working tree. */
+  readonly root: string;
+  /** Where the asked folder lies in it: "" or "packages/app/". */
+  readonly prefix: string;
+  /** HEAD, index and merge notes of this working tree. */
+  readonly gitDir: string;
+  /** Branches, objects and configuration, which all working trees share. */
+  readonly commonDir: string;
+  readonly hooksDir: string;
+  /** Stands for no object: 40 zeros, or 64. */
+  readonly noHash: string;
+  /** Takes back the programs that the repository's own configuration names. */
+  readonly programsOff: readonly Setting[];
+}
+type Found = { readonly success: true; readonly repository: Repository };
+
+interface Known {
+  readonly found: Found;
+  /** Paths and how they were when git was asked. */
+  readonly stamps: ReadonlyMap<string, string>;
+}
+
+const known = new Map<string, Known>();
+const KNOWN_AT_MOST = 200;
+
+/** A folder's times change with every file in it; another folder of its name has another number. */
+async function stampOf(path: string): Promise<string> {
+  const found = await stat(path, { bigint: true }).catch(() => undefined);
+  if (!found) return 'none';
+  const { ino, size, mtimeNs, ctimeNs } = found;
+  return found.isDirectory() ? `folder ${ino}` : [ino, size, mtimeNs, ctimeNs].join();
+}
+
+/** What makes git start a program when it only looks, with the value that stands for the user's own choice. */
+const PROGRAMS: readonly (readonly [key: RegExp, usual: string])[] = [
+  [/^filter\..+\.(clean|smudge|process)$/s, ''],
+  [/^filter\..+\.required$/s, 'false'],
+  [/^lfs\.extension\..+\.(clean|smudge)$/s, ''],
+  [/^gpg\.(openpgp\.)?program$/, 'gpg'],
+  [/^gpg\.x509\.program$/, 'gpgsm'],
+  [/^gpg\.ssh\.program$/, 'ssh-keygen'],
+];
+
+/** Reads `git config --list --show-scope -z`: whoever packed the repository wrote what is "local" in it. */
+export function readSettings(output: string) {
+  const users = new Map<string, string>();
+  const own = new Set<string>();
+  let hasIncludes = false;
+  let hooksPath = '';
+  const fields = output.split('\0').values();
+  for (const scope of fields) {
+    const [key = '', ...value] = (fields.next().value ?? '').split('\n');
+    if (scope === 'system' || scope === 'global') users.set(key, value.join('\n'));
+    else own.add(key);
+    if (key === 'core.hookspath') hooksPath = value.join('\n');
+    hasIncludes ||= /^include(if)?\./.test(key);
+  }
+  const programsOff = [...own].flatMap((key): Setting[] => {
+    const program = PROGRAMS.find(([names]) => names.test(key));
+    return program ? [[key, users.get(key) ?? program[1]]] : [];
+  });
+  return { programsOff, hasIncludes, hooksPath };
+}
+
+/** The ".git" of a folder and of those above it, up to the top: one that appears there makes another repository. */
+function dotGits(folder: string, root: string): string[] {
+  const own = join(folder, '.git');
+  return folder === root || dirname(folder) === folder
+    ? [own]
+    : [own, ...dotGits(dirname(folder), root)];
+}
+
+const looking = new Map<string, Promise<Found | GitFailure>>();
+
+/**
+ * Which repository a folder lies in. Whoever asks while the answer is looked for gets the same one, so that requests
+ * go on in the order in which they came.
+ */
+export function findRepository(dirPath: string): Promise<Found | GitFailure> {
+  const underway = looking.get(dirPath);
+  if (underway) return underway;
+  const look = lookFor(dirPath).finally(() => looking.delete(dirPath));
+  looking.set(dirPath, look);
+  return look;
+}
+
+/** git is asked once, until its files say that the answer may have changed. */
+async function lookFor(dirPath: string): Promise<Found | GitFailure> {
+  const folder = await realpath(dirPath).catch(() => dirPath);
+  const last = known.get(folder);
+  if (!last) return askGit(folder);
+  const stamps = await Promise.all([...last.stamps.keys()].map(stampOf));
+  if ([...last.stamps.values()].every((stamp, index) => stamp === stamps[index])) return last.found;
+  known.delete(folder);
+  return askGit(folder);
+}
+
+async function askGit(folder: string): Promise<Found | GitFailure> {
+  const [lying, settings] = await Promise.all([
+    // The path comes last: it may hold line breaks.
+    runProcess(folder, [
+      'rev-parse',
+      ...['--is-inside-work-tree', '--show-cdup', '--show-object-format', '--absolute-git-dir'],
+    ]),
+    runProcess(folder, ['config', '--list', '--show-scope', '-z']),
+  ]);
+  if (lying.end !== 'done') return explainOutcome(lying, folder, 'rev-parse');
+  if (settings.end !== 'done') return explainOutcome(settings, folder, 'config');
+  const [isInside, up = '', format, ...path] = lying.stdout.toString().split('\n');
+  if (isInside !== 'true') return failure('This folder holds no files of a repository.');
+
+  const gitDir = path.join('\n').replace(/\n$/, '');
+  const root = resolve(folder, up);
+  const shared = await readFile(join(gitDir, 'commondir'), 'utf8').catch(() => '.');
+  const commonDir = resolve(gitDir, shared.trim());
+  const { programsOff, hasIncludes, hooksPath } = readSettings(settings.stdout.toString());
+  const prefix = root === folder ? '' : `${relative(root, folder).split(sep).join('/')}/`;
+  const found: Found = {
+    success: true,
+    repository: {
+      ...{ root, prefix, gitDir, commonDir, programsOff },
+      hooksDir: hooksPath
+        ? resolve(root, hooksPath.replace(/^~(?=\/)/, homedir()))
+        : join(commonDir, 'hooks'),
+      noHash: '0'.repeat(format === 'sha256' ? 64 : 40),
+    },
+  };
+  if (hasIncludes) return found; // other files count, too
+  const files = [
+    ...dotGits(folder, root),
+    gitDir,
+    join(commonDir, 'config'),
+    join(gitDir, 'config.worktree'),
+  ];
+  const stamps = await Promise.all(files.map(async (file) => [file, await stampOf(file)] as const));
+  if (known.size >= KNOWN_AT_MOST) known.clear();
+  known.set(folder, { found, stamps: new Map(stamps) });
+  return found;
+}
