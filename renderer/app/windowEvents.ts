@@ -18,12 +18,12 @@ interface WindowEvents {
   /** Opens the review on a changed file, named as the list of changes names it. */
   'brenvik:review-file': { readonly path: string };
   'brenvik:subagent-open': { readonly callId: string; readonly label: string };
-  /** Moves the caret and the selection of the file's editor. */
+  /** Moves the caret and the selection of the file's editor. Use `requestEditorReveal`. */
   'brenvik:editor-reveal': {
     readonly path: string;
     readonly line: number;
     readonly column: number;
-    readonly length: number;
+    readonly length?: number;
   };
   /** Opens a project in the editor, and some of its files. */
   'brenvik:open-in-editor': { readonly path: string; readonly files?: readonly string[] };

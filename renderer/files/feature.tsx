@@ -2,6 +2,7 @@ import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import type { FunctionComponent } from 'react';
 import type { Feature } from '../app/features/feature';
 import { notYet } from '../app/features/notYet';
+import { loadOnUse } from '../app/loadOnUse';
 import type {
   CommitBoxProps,
   FileEditorProps,
@@ -15,7 +16,9 @@ import type {
 //   export const FileTree = loadOnUse(async () => (await import('./FileTree')).FileTree);
 
 export const FileTree: FunctionComponent<FileTreeProps> = notYet('The file tree is');
-export const FileEditor: FunctionComponent<FileEditorProps> = notYet('The file editor is');
+export const FileEditor = loadOnUse<FileEditorProps>(
+  async () => (await import('./FileEditor')).FileEditor,
+);
 export const MergeEditor: FunctionComponent<MergeEditorProps> = notYet('The merge editor is');
 export const CommitBox: FunctionComponent<CommitBoxProps> = notYet();
 export const ReviewFullscreen: FunctionComponent<ReviewFullscreenProps> = notYet(

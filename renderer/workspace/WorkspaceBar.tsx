@@ -5,18 +5,17 @@ import { Button } from '../app/controls/Button';
 import { Lamp } from '../app/controls/Dot';
 import { Icon } from '../app/controls/Icon';
 import { IconButton } from '../app/controls/IconButton';
-import type { Surface } from '../app/features/feature';
-import { formatShortcut } from '../app/shortcuts';
 import { useStore } from '../app/store';
 import { askingProjects } from '../app/topbar/askingProjects';
 import { TopBarEnd, TopBarStart } from '../app/topbar/slots';
 import { RunProjectButton } from './runner/RunProjectButton';
-import { SURFACES } from './surfaces';
+import { NO_CHATS } from './sidebar/WorkspaceSidebar';
+import { surfaceHasNoSearch, type WorkspaceSurface } from './surfaces';
 import { PresenceChip } from './widgets/PresenceChip';
 import './WorkspaceBar.css';
 
 interface WorkspaceBarProps {
-  surface: Surface;
+  surface: WorkspaceSurface;
   isCompact: boolean;
   isSidebarOpen: boolean;
   isPanelShown: boolean;
@@ -25,7 +24,7 @@ interface WorkspaceBarProps {
   projectName: string | undefined;
   onToggleSidebar: () => void;
   onToggleAssistant: () => void;
-  onChoose: (surfaceId: string) => void;
+  onToggleMemory: () => void;
   onTogglePanel: () => void;
   onOpenProjects: () => void;
 }
@@ -33,13 +32,13 @@ interface WorkspaceBarProps {
 /** What the workspace puts into the window's top bar, before and after the projects. */
 export function WorkspaceBar(props: WorkspaceBarProps) {
   const { surface, isCompact, isSidebarOpen, isPanelShown, assistantOpen, projectPath } = props;
-  const hasWholeWindow = surface.chosenIn === 'mode switch';
   const isAskedElsewhere = useStore(askingProjects).length > 0;
-  const search = surface.picker && (
+  const search = !surfaceHasNoSearch(surface) && (
     <IconButton
       icon="search"
       label="Go to file, shell or chat"
       keys="⌘P"
+      unavailable={surface === 'chat' && NO_CHATS}
       onClick={() => dispatchAppCommand('surface.search')}
     />
   );
@@ -57,12 +56,12 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
         <TopBarStart>
           <IconButton
             icon="sidebar"
-            label={surface.listTitle ?? 'Chats'}
+            label={surface === 'terminal' ? 'Shells' : 'Chats'}
             pressed={isSidebarOpen}
             onClick={props.onToggleSidebar}
           />
-          {hasWholeWindow ? (
-            <b className="workspace-place">{surface.title}</b>
+          {surface === 'agents' ? (
+            <b className="workspace-place">Agents</b>
           ) : (
             <Button
               kind="quiet"
@@ -107,24 +106,19 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
           pressed={assistantOpen}
           onClick={props.onToggleAssistant}
         />
-        {SURFACES.filter(({ chosenIn }) => chosenIn === 'top bar').map(
-          ({ id, title, icon, keys }) => (
-            <IconButton
-              key={id}
-              icon={icon}
-              label={surface.id === id ? 'Back to work' : title}
-              keys={keys && formatShortcut(keys)}
-              pressed={surface.id === id}
-              onClick={() => props.onChoose(id)}
-            />
-          ),
-        )}
+        <IconButton
+          icon="memory"
+          label={surface === 'memory' ? 'Back to work' : 'Memory'}
+          keys="⇧⌘M"
+          pressed={surface === 'memory'}
+          onClick={props.onToggleMemory}
+        />
         <IconButton
           icon="panel"
           label={isPanelShown ? 'Hide side panel' : 'Show side panel'}
           keys="⇧⌘B"
           pressed={isPanelShown}
-          unavailable={hasWholeWindow && 'The company has no side panel yet'}
+          unavailable={surface === 'agents' && 'The company has no side panel yet'}
           onClick={props.onTogglePanel}
         />
       </TopBarEnd>

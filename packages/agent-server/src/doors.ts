@@ -23,8 +23,7 @@ export interface DoorOptions {
   readonly sockets: Readonly<Record<string, Door>>;
 }
 export interface Door {
-  /** `session` names the paired device whose connection the tunnel passes on. */
-  readonly serve: (socket: WebSocket, session: string | null) => void;
+  readonly serve: (socket: WebSocket) => void;
   /** False: it opens later, and the caller tries again. */
   readonly isOpen?: () => boolean;
 }
@@ -71,7 +70,7 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
       // Without a listener a broken frame would end the process; the close that follows says all.
       webSocket.on('error', () => {});
-      door.serve(webSocket, searchParams.get('session'));
+      door.serve(webSocket);
     });
   });
   server.on('clientError', (_error, socket) => {

@@ -1,5 +1,4 @@
 export * from './bus';
-export * from './callers';
 export * from './clients';
 export * from './endProcess';
 export * from './events';

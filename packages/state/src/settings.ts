@@ -7,7 +7,7 @@ export const DEFAULT_SETTINGS = {
   colorTheme: 'midnight',
   appearanceMode: 'system',
   editor: {
-    wordWrap: 'off',
+    wordWrap: 'on',
     lineNumbers: 'on',
     minimap: false,
     stickyScroll: true,

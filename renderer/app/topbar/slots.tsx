@@ -1,6 +1,5 @@
-import type { ReactNode } from 'react';
+import { createContext, type ReactNode, useContext } from 'react';
 import { createPortal } from 'react-dom';
-import { useIsCovered } from '../coveredScreen';
 import { createStore, useStore } from '../store';
 
 const start = createStore<HTMLElement | null>(null);
@@ -10,10 +9,12 @@ const end = createStore<HTMLElement | null>(null);
 export const StartPlace = () => <div className="topbar-slot" ref={start.set} />;
 export const EndPlace = () => <div className="topbar-slot" ref={end.set} />;
 
-/** What a covered screen has put into the top bar goes meanwhile. */
+/** A screen that another one covers stays alive; what it has put into the top bar goes meanwhile. */
+export const CoveredScreen = createContext(false);
+
 function usePlace(store: typeof start) {
   const place = useStore(store);
-  return useIsCovered() ? null : place;
+  return useContext(CoveredScreen) ? null : place;
 }
 
 /** Puts its children into the top bar, before the projects. */

@@ -1,13 +1,16 @@
 import type { Stop } from '@brenvik/shared-types/stop';
 import type { editor } from 'monaco-editor/editor';
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { EDITOR_OPTIONS, type EditorOptions } from './editorOptions';
+import { useSettings } from '../../app/settings';
+import { chosenOptions, EDITOR_OPTIONS, type EditorOptions } from './editorOptions';
 import { type Monaco, monaco } from './monaco';
 import { type EditorText, holdText } from './sharedTexts';
 import './EditorHost.css';
 
+export type Editor = editor.IStandaloneCodeEditor;
+
 /** What it returns runs before the editor goes. */
-export type OnMount<Editor> = (instance: Editor, api: Monaco) => Stop | undefined;
+export type OnMount<Kind> = (instance: Kind, api: Monaco) => Stop | undefined;
 
 export interface CodeEditorProps {
   /** All editors of a path share its text and its undo history. */
@@ -16,22 +19,21 @@ export interface CodeEditorProps {
   readonly text: string;
   /** What the editor is called for those who do not see it. */
   readonly label: string;
-  /** What differs from `EDITOR_OPTIONS`; it may change at any time. */
+  /** What differs from `EDITOR_OPTIONS` and from what the user chose; it may change at any time. */
   readonly options?: EditorOptions;
-  readonly onMount?: OnMount<editor.IStandaloneCodeEditor>;
+  readonly onMount?: OnMount<Editor>;
   /** With every key. Read the text only when you need it: a long one takes its time. */
   readonly onChange?: (text: EditorText) => void;
 }
 
 export function CodeEditor({ path, text, label, options, onMount, onChange }: CodeEditorProps) {
   const place = useRef<HTMLDivElement>(null);
-  const shown = useRef<editor.IStandaloneCodeEditor>(undefined);
+  const shown = useRef<Editor>(undefined);
   const begin = useEffectEvent(() => text);
-  const allOptions = { ...EDITOR_OPTIONS, ariaLabel: label, ...options };
+  const chosen = chosenOptions(useSettings().settings);
+  const allOptions = { ...EDITOR_OPTIONS, ...chosen, ariaLabel: label, ...options };
   const firstOptions = useEffectEvent(() => allOptions);
-  const mount = useEffectEvent((instance: editor.IStandaloneCodeEditor) =>
-    onMount?.(instance, monaco),
-  );
+  const mount = useEffectEvent((instance: Editor) => onMount?.(instance, monaco));
   const change = useEffectEvent((changed: EditorText) => onChange?.(changed));
 
   useEffect(() => {

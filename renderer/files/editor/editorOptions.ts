@@ -1,6 +1,10 @@
+import type { Settings } from '@brenvik/shared-types';
 import type { editor } from 'monaco-editor/editor';
 
-export type EditorOptions = editor.IStandaloneEditorConstructionOptions;
+export type EditorOptions = editor.IStandaloneEditorConstructionOptions & {
+  /** The editor reads it under this name alone, and for all texts of the page. */
+  readonly 'bracketPairColorization.enabled'?: boolean;
+};
 
 /** How code looks wherever it stands in an editor. */
 export const EDITOR_OPTIONS = {
@@ -13,7 +17,7 @@ export const EDITOR_OPTIONS = {
   padding: { top: 8, bottom: 12 },
   scrollbar: { verticalScrollbarSize: 10, horizontalScrollbarSize: 10, useShadows: false },
   minimap: { enabled: false },
-  stickyScroll: { enabled: false },
+  renderLineHighlight: 'none',
   scrollBeyondLastLine: false,
   smoothScrolling: true,
   overviewRulerLanes: 0,
@@ -28,3 +32,16 @@ export const EDITOR_OPTIONS = {
   unicodeHighlight: { ambiguousCharacters: false },
   unusualLineTerminators: 'off',
 } as const satisfies EditorOptions;
+
+/** What the commands of the palette switch, "Toggle Word Wrap" and its like. */
+export function chosenOptions(settings: Settings | undefined): EditorOptions {
+  const chosen = settings?.editor;
+  if (!chosen) return {};
+  return {
+    wordWrap: chosen.wordWrap,
+    lineNumbers: chosen.lineNumbers,
+    minimap: { enabled: chosen.minimap },
+    stickyScroll: { enabled: chosen.stickyScroll, maxLineCount: 3 },
+    'bracketPairColorization.enabled': chosen.bracketPairColorization,
+  };
+}

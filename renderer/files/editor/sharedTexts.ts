@@ -1,4 +1,3 @@
-import type { Stop } from '@brenvik/shared-types/stop';
 import type { editor, Uri } from 'monaco-editor/editor';
 import { editorLanguageFor } from './editorLanguage';
 import { monaco } from './monaco';
@@ -22,12 +21,14 @@ export function createText(content: string, path: string, address?: Uri): Editor
  * The text of that path, with its undo history. All who hold it share it; the first one says how it begins, and it goes
  * with the last one.
  */
-export function holdText(path: string, begin: string): { text: EditorText; release: Stop } {
+export function holdText(path: string, begin: string) {
   const address = textAddress(path);
-  const text = monaco.editor.getModel(address) ?? createText(begin, path, address);
+  const known = monaco.editor.getModel(address);
+  const text = known ?? createText(begin, path, address);
   holders.set(text, (holders.get(text) ?? 0) + 1);
   return {
     text,
+    isNew: known === null,
     release() {
       const left = (holders.get(text) ?? 1) - 1;
       holders.set(text, left);

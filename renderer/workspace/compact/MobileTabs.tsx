@@ -1,43 +1,41 @@
 import { Lamp } from '../../app/controls/Dot';
-import { Icon, type IconKind } from '../../app/controls/Icon';
-import type { AskingSurfaces } from '../sidebar/WorkspaceSidebar';
-import { SURFACES } from '../surfaces';
+import { Icon, type IconName } from '../../app/controls/Icon';
 import './MobileTabs.css';
 
-interface MobileTab {
-  readonly id: string;
-  readonly title: string;
-  readonly icon: IconKind;
-}
-const TABS: readonly MobileTab[] = [
-  ...SURFACES.filter(({ chosenIn }) => chosenIn === 'sidebar'),
-  { id: 'files', title: 'Files', icon: 'folder' },
-  { id: 'review', title: 'Changes', icon: 'branch' },
-  ...SURFACES.filter(({ chosenIn }) => chosenIn === 'mode switch'),
+export type MobileTab = 'chat' | 'terminal' | 'files' | 'git' | 'agents';
+
+const TABS: readonly (readonly [MobileTab, string, IconName])[] = [
+  ['chat', 'Chat', 'chat'],
+  ['terminal', 'Terminal', 'terminal'],
+  ['files', 'Files', 'folder'],
+  ['git', 'Changes', 'branch'],
+  ['agents', 'Agents', 'people'],
 ];
 
 interface MobileTabsProps {
-  /** A surface, or the view in front of it. */
-  current: string;
-  onPick: (id: string) => void;
-  asking: AskingSurfaces;
+  current: MobileTab;
+  onPick: (tab: MobileTab) => void;
+  /** A shell waits for the user. */
+  isAsking: boolean;
   /** They keep their room, so that the terminal above keeps its size. */
   isCovered: boolean;
 }
 
-/** The surfaces and views of the small screen, one at a time. */
-export const MobileTabs = ({ current, onPick, asking, isCovered }: MobileTabsProps) => (
+/** The places of the small screen, one at a time. */
+export const MobileTabs = ({ current, onPick, isAsking, isCovered }: MobileTabsProps) => (
   <nav className="mobile-tabs" aria-label="Places" data-covered={isCovered || undefined}>
-    {TABS.map(({ id, title, icon }) => (
+    {TABS.map(([tab, label, icon]) => (
       <button
-        key={id}
+        key={tab}
         type="button"
-        aria-current={id === current ? 'page' : undefined}
-        onClick={() => onPick(id)}
+        aria-current={tab === current ? 'page' : undefined}
+        onClick={() => onPick(tab)}
       >
         <Icon name={icon} />
-        {title}
-        {asking[id] && id !== current && <Lamp label={asking[id]} />}
+        {label}
+        {tab === 'terminal' && isAsking && tab !== current && (
+          <Lamp label="A shell waits for you" />
+        )}
       </button>
     ))}
   </nav>

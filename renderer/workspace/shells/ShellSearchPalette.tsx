@@ -9,25 +9,29 @@ import {
   useProjectFiles,
 } from '../../app/projectFiles';
 import { filterShells } from '../terminal/pickerSearch';
-import { useProjectShells } from './shellsContext';
+import type { TerminalSession } from '../terminal/shellList';
 
 interface ShellSearchPaletteProps {
-  projectPath: string;
+  sessions: readonly TerminalSession[];
+  /** The project's folder. */
+  cwd: string;
+  busyIds: ReadonlySet<string>;
+  aliveIds: ReadonlySet<string>;
+  onSelect: (id: string) => void;
   onClose: () => void;
 }
 
 /** Goes to a shell by its name, or to a file. */
-export function ShellSearchPalette({ projectPath, onClose }: ShellSearchPaletteProps) {
-  const { shells: listed, goTo } = useProjectShells();
-  const { sessions, busyIds, aliveIds } = listed;
+export function ShellSearchPalette(props: ShellSearchPaletteProps) {
+  const { sessions, cwd, busyIds, aliveIds, onSelect, onClose } = props;
   const [query, setQuery] = useState('');
-  const allFiles = useProjectFiles(projectPath);
+  const allFiles = useProjectFiles(cwd);
   const files = useMemo(() => fileCandidates(allFiles, query), [allFiles, query]);
   const shells = filterShells(sessions, query).map(({ id, title, cwd: folder }) => ({
     id,
     title,
     ...(files.length > 0 && { group: 'Shells' }),
-    ...(folder && folder !== projectPath && { hint: basename(folder) }),
+    ...(folder && folder !== cwd && { hint: basename(folder) }),
     ...(busyIds.has(id) ? { meta: 'running' } : !aliveIds.has(id) && { meta: 'not running' }),
   }));
   const found = [counted(shells.length, 'shell')];
@@ -41,7 +45,7 @@ export function ShellSearchPalette({ projectPath, onClose }: ShellSearchPaletteP
       emptyLabel="No matching shells or files."
       countLabel={found.join(' · ')}
       onSelect={(id) =>
-        isFileCandidate(id) ? dispatchAppCommand('file.open', fileCandidatePath(id)) : goTo(id)
+        isFileCandidate(id) ? dispatchAppCommand('file.open', fileCandidatePath(id)) : onSelect(id)
       }
       onClose={onClose}
     />

@@ -14,7 +14,9 @@ import { useMenuContext } from '../../app/menuState';
 import { formatShortcut } from '../../app/shortcuts';
 import { carryTerminal } from '../../app/terminalRefs';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
-import { raiseEvent, useWindowEvent } from '../../app/windowEvents';
+import { useWindowEvent } from '../../app/windowEvents';
+import { discardEdits, moveOpenFiles } from '../../files/editor/openFiles';
+import { requestEditorReveal } from '../../files/editor/revealRequests';
 import { CommitBox, FileTree } from '../../files/feature';
 import { PaneBoundary } from '../PaneBoundary';
 import { PanelPage } from './PanelPage';
@@ -90,7 +92,7 @@ export function SidePanel({
   const openMerge = (path: string) => show(mergeTab(path));
   const openFile = (path: string) => show(fileTab(path));
   const openHit = ({ path, ...place }: SearchHit) => {
-    raiseEvent('brenvik:editor-reveal', { path, ...place });
+    requestEditorReveal({ path, ...place });
     openFile(path);
   };
   const newTerminal = () => setState((now) => openPanelTerminal(now));
@@ -104,6 +106,7 @@ export function SidePanel({
     const tab = tabs.find((open) => open.id === id);
     if (tab?.kind === 'browser') bridge.browser?.control?.('close').catch(() => undefined);
     if (tab?.kind === 'terminal') bridge.terminal?.kill?.(id).catch(() => undefined);
+    if (tab && isPanelFile(tab)) discardEdits(tab.path);
     markUnsaved(id, false);
     if (tabs.length === 1) onClose();
     setState((now) => closePanelTab(now, id));
@@ -251,13 +254,17 @@ export function SidePanel({
                   onOpenFile={openFile}
                   openPath={activeTab && isPanelFile(activeTab) ? activeTab.path : undefined}
                   onPathChanged={(oldPath, newPath) => {
+                    moveOpenFiles(oldPath, newPath);
                     const renamed = renamePanelFiles(state, oldPath, newPath);
                     setState(renamed.state);
                     setUnsavedIds(
                       (now) => new Set([...now].map((id) => renamed.ids.get(id) ?? id)),
                     );
                   }}
-                  onPathDeleted={(path) => setState((now) => deletePanelFiles(now, path))}
+                  onPathDeleted={(path) => {
+                    discardEdits(path);
+                    setState((now) => deletePanelFiles(now, path));
+                  }}
                   onExpand={onExpandFiles}
                 />
               </PaneBoundary>

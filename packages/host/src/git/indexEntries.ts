@@ -38,9 +38,7 @@ export async function readHead(
 }
 
 /** "mode hash stage\tpath" of the index, "mode type hash\tpath" of a commit. */
-export function readEntries(
-  output: GitOutput,
-): GitResult<{ readonly entries: readonly IndexEntry[] }> {
+function readEntries(output: GitOutput): GitResult<{ readonly entries: readonly IndexEntry[] }> {
   if (!output.success) return output;
   const entries = output.stdout.split('\0').flatMap((line): IndexEntry[] => {
     const tab = line.indexOf('\t');

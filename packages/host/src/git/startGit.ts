@@ -3,7 +3,6 @@ import type { HostCore } from '../hostCore';
 import { createRepositoryQueue } from './repositoryQueue';
 import { startGitChanges } from './startGitChanges';
 import { startGitCredentials } from './startGitCredentials';
-import { startGitMerging } from './startGitMerging';
 import { startGitNetwork } from './startGitNetwork';
 import { startGitReading } from './startGitReading';
 import { startGitStaging } from './startGitStaging';
@@ -15,7 +14,6 @@ export function startGit(core: HostCore): Stop {
     startGitReading(core),
     startGitStaging(core, queue),
     startGitChanges(core, queue),
-    startGitMerging(core, queue),
     startGitNetwork(core, queue),
     startGitCredentials(core),
   ]);
