@@ -52,7 +52,7 @@ export function installHostBridge(): void {
   installed = true;
   const { messages } = hostBus;
   messages.onListen((channel) => {
-    listen(channel, (window, args) => messages.deliver(channel, args, windowClientId(window)));
+    listen(channel, (window, args) => messages.deliver(windowContext(window), channel, args));
   });
   hostRouter.onRegister((channel) => {
     handle(channel, (window, args) => hostRouter.invoke(windowContext(window), channel, args));

@@ -1,15 +1,6 @@
 import { HostRouter } from '@brenvik/host-core';
 import { expect, test } from 'vitest';
-import { remoteContext, runRemoteInvoke } from './remoteInvoke';
-
-test.each([
-  ['phone-1_a', true, { clientId: 'remote:phone-1_a', guest: true }],
-  ['a'.repeat(65), 'true', { clientId: 'remote' }],
-  ['two words', undefined, { clientId: 'remote' }],
-  [undefined, false, { clientId: 'remote' }],
-])('a session "%s" (guest: %s) is a client of its own', (from, guest, context) => {
-  expect(remoteContext(from, guest)).toEqual({ kind: 'remote', userId: null, ...context });
-});
+import { runRemoteInvoke } from './remoteInvoke';
 
 test('every relayed request gets one answer', async () => {
   const router = new HostRouter();

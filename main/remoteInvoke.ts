@@ -1,4 +1,4 @@
-import type { HostRouter, RequestContext } from '@brenvik/host-core';
+import { type HostRouter, remoteContext } from '@brenvik/host-core';
 import { messageOf } from '@brenvik/shared-types';
 
 export interface RemoteRequest {
@@ -7,17 +7,6 @@ export interface RemoteRequest {
   readonly args?: unknown;
   readonly from?: unknown;
   readonly guest?: unknown;
-}
-
-/** Every session of a phone or browser is a client of its own. */
-export function remoteContext(from: unknown, guest: unknown): RequestContext {
-  const isSession = typeof from === 'string' && /^[\w-]{1,64}$/.test(from);
-  return {
-    clientId: isSession ? `remote:${from}` : 'remote',
-    kind: 'remote',
-    userId: null,
-    ...(guest === true && { guest }),
-  };
 }
 
 /** Answers one relayed request; a failure is an answer too. */

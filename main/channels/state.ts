@@ -4,28 +4,60 @@ import {
   type FullState,
   type ProjectState,
 } from '@brenvik/shared-types';
+import type { ShellWindow } from '@brenvik/shell/contract';
 import {
   isRecord,
   loadFullState,
   loadSettings,
+  noteProjectUse,
   saveChatSessions,
+  saveFullState,
   saveProjectState,
+  updateGlobalState,
   updateSettings,
 } from '@brenvik/state';
 import { applyAppearanceMode, repaintWindowChrome } from '../frameColors';
 import { hostHandle } from '../host';
+import { noteOpenProjects } from '../openProjects';
 import { handleSync } from '../pageChannels';
-import { saveFullState } from '../saveFullState';
 import { refreshStateSync } from '../standIns';
 import { STATE_DIR } from '../stateDir';
 import { broadcastToRenderers } from '../windowManager';
+import { boundsRecord } from '../windows';
+
+function saveWindowState(state: Partial<FullState>, window: ShellWindow | undefined): boolean {
+  if (!window) return saveFullState(state, STATE_DIR);
+  const paths = state.openProjects?.map(({ projectPath }) => projectPath);
+  return saveFullState(state, STATE_DIR, {
+    ...(paths && noteOpenProjects(window, paths)),
+    ...(window.state !== 'minimized' && { windowBounds: boundsRecord(window) }),
+  });
+}
 
 export function registerStateChannels(): void {
   hostHandle('state:load', () => loadFullState(STATE_DIR));
   hostHandle('state:save', ({ window }, state) => {
-    const saved = saveFullState(state, window);
+    const isSaved = saveWindowState(state, window);
     refreshStateSync();
-    return saved;
+    return isSaved;
+  });
+  hostHandle('state:setOpenProjects', ({ window }, paths, activeProjectPath) => {
+    // A paired device has tabs of its own.
+    if (window) {
+      const open = noteOpenProjects(window, paths);
+      updateGlobalState(
+        (state) => ({
+          ...state,
+          ...open,
+          // A window without projects leaves the choice to the others.
+          activeProjectPath:
+            activeProjectPath ??
+            (open.openProjectPaths.length > 0 ? state.activeProjectPath : null),
+        }),
+        STATE_DIR,
+      );
+    }
+    if (activeProjectPath) noteProjectUse(activeProjectPath, STATE_DIR);
   });
   hostHandle('settings:updateTheme', (_event, colorTheme, appearanceMode) => {
     updateSettings((settings) => ({ ...settings, colorTheme, appearanceMode }), STATE_DIR);
@@ -38,7 +70,7 @@ export function registerStateChannels(): void {
 
   // The last writes of a page that unloads: it waits for the answer, and false tells it that nothing was kept.
   handleSync('state:saveSync', (window, [state]) =>
-    isRecord(state) ? saveFullState(state as Partial<FullState>, window) : false,
+    isRecord(state) ? saveWindowState(state as Partial<FullState>, window) : false,
   );
   handleSync('state:saveProjectSync', (_window, [path, state]) =>
     typeof path === 'string' && isRecord(state)

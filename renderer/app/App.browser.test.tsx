@@ -69,18 +69,24 @@ test('projects that could not be read are neither lost nor overwritten', async (
 });
 
 test.each([
-  ['a new window starts empty', { 'app.isNewWindow': true }, []],
-  ['a window for one project opens only that', { 'app.getInitialProject': '/a/b' }, ['b']],
+  ['a new window starts empty, and saves nothing', { 'app.isNewWindow': true }, [], undefined],
+  [
+    'a window for one project opens and saves only that',
+    { 'app.getInitialProject': '/a/b' },
+    ['b'],
+    ['/a/b'],
+  ],
   [
     'a folder named at the start comes to the others',
     { 'app.getCliPath': '/a/b' },
     ['tidebook', 'harbour', 'b'],
+    ['/code/tidebook', '/code/harbour', '/a/b'],
   ],
-] as const)('%s, and stores nothing that nobody changed', async (_rule, answers, expected) => {
+] as const)('%s', async (_rule, answers, shown, saved) => {
   const { fake } = await openApp(answers);
   await expect.element(page.getByRole('banner')).toBeVisible();
-  await expect.poll(tabs).toEqual(expected);
-  if (!('app.getCliPath' in answers)) expect(fake.callsOf('state.setOpenProjects')).toEqual([]);
+  await expect.poll(tabs).toEqual(shown);
+  await expect.poll(() => fake.callsOf('state.setOpenProjects').at(-1)?.[0]).toEqual(saved);
 });
 
 test('another window, another start and a paired phone open and close projects here', async () => {

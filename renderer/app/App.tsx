@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { AppNotices } from '../account/AppNotices';
 import { useAuthContext } from '../account/AuthProvider';
 import { SignInScreen } from '../account/SignInScreen';
@@ -9,6 +9,7 @@ import { bridge } from './bridge';
 import { useCompactLayout } from './compactLayout';
 import { Button } from './controls/Button';
 import { Notice } from './controls/Notice';
+import { CoveredScreen } from './coveredScreen';
 import { loadOnUse } from './loadOnUse';
 import { runMenuAction } from './menu/menuActions';
 import { useMenuKeys } from './menu/menuKeys';
@@ -18,12 +19,13 @@ import { addTab, closeTab, cycleTabs, openTab, reorderTabs, selectTab, tabOf } f
 import { ScreenBoundary } from './ScreenBoundary';
 import { addSavedProject, openFolderAsProject } from './savedProjects';
 import { ProjectStrip } from './topbar/ProjectStrip';
-import { CoveredScreen, TopBarStart } from './topbar/slots';
+import { TopBarStart } from './topbar/slots';
 import { TopBar } from './topbar/TopBar';
 import { useUpdateStatus } from './updateStatus';
 import { useAppCommands } from './useAppCommands';
 import { useBridgeEvent } from './useBridgeEvent';
 import { useClientWishes } from './useClientWishes';
+import { useFocusReturn } from './useFocusReturn';
 import { useProjectTabs } from './useProjectTabs';
 import { openFileInEditor, useWindowEvent } from './windowEvents';
 import { useZoomVariable } from './zoom';
@@ -43,24 +45,6 @@ const SettingsWindow = loadOnUse(
 const FILES_OPENED_AT_ONCE = 6;
 /** The project's editor is on the screen by then. */
 const EDITOR_READY_MS = 150;
-
-/** What had the focus in the workspace has it again when no other screen covers it. */
-function useFocusReturn(isCovered: boolean) {
-  const screen = useRef<HTMLDivElement>(null);
-  const last = useRef<HTMLElement>(null);
-  useEffect(() => {
-    const nobodyHasIt = document.activeElement === document.body;
-    if (!isCovered && nobodyHasIt) last.current?.focus({ preventScroll: true });
-  }, [isCovered]);
-  useEffect(() => {
-    const note = ({ target }: FocusEvent) => {
-      if (target instanceof HTMLElement && screen.current?.contains(target)) last.current = target;
-    };
-    document.addEventListener('focusin', note);
-    return () => document.removeEventListener('focusin', note);
-  }, []);
-  return screen;
-}
 
 /** Decides what the window shows, and holds its open projects. */
 export function App() {
@@ -180,7 +164,7 @@ export function App() {
       <div className="app-body">
         {active && (
           <div className="app-screen" ref={workspace} inert={isCovered}>
-            <CoveredScreen value={isCovered}>
+            <CoveredScreen covered={isCovered}>
               <ScreenBoundary name="the workspace">
                 <ProjectWorkspace
                   {...strip}

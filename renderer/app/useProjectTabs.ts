@@ -40,7 +40,7 @@ export function useProjectTabs(): WindowProjects {
       if (visit.signal.aborted) return;
       setPhase(start.state ? 'ready' : 'failed');
       offerRecentProjects(start.state?.savedProjects ?? []);
-      maySave.current ||= !!start.state && start.isForAll;
+      maySave.current ||= !!start.state && start.isNews;
       // What was opened from elsewhere while we read stays open, in front.
       setProjects((now) => now.tabs.reduce(openTab, start.projects));
     });
@@ -76,8 +76,8 @@ interface Start {
   /** Missing: it could not be read. */
   readonly state: FullState | undefined;
   readonly projects: ProjectTabs;
-  /** The stored list follows this one, not only the lists that the user makes from now on. */
-  readonly isForAll: boolean;
+  /** The list is saved at once, not only when the user changes it. */
+  readonly isNews: boolean;
 }
 
 async function readStart(): Promise<Start> {
@@ -95,13 +95,13 @@ async function readStart(): Promise<Start> {
     // Opened beside the windows whose projects are stored. Nobody tells that a second time, after a reload.
     const projects = openTab(NO_PROJECTS, initialPath ?? undefined);
     keepForReload(projects);
-    return { state, projects, isForAll: false };
+    return { state, projects, isNews: !!initialPath };
   }
   const kept = keptForReload();
   const client: WorkspacePlace['by'] = isWebMode() ? 'web' : 'desktop';
   const left = mergeWorkspaceTabs(kept ?? restoreTabs(state), place, client);
   const projects = openTab(left, launchPath ?? undefined);
-  return { state, projects, isForAll: projects !== kept };
+  return { state, projects, isNews: projects !== kept };
 }
 
 const pause = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));

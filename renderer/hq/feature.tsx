@@ -1,5 +1,7 @@
 import type { OpenProjectTab } from '@brenvik/shared-types';
+import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import type { FunctionComponent } from 'react';
+import type { Feature } from '../app/features/feature';
 import { notYet } from '../app/features/notYet';
 
 interface HqScreenProps {
@@ -9,5 +11,20 @@ interface HqScreenProps {
   onClose?: () => void;
 }
 
+/** Inside the workspace, or alone while no project is open. */
 export const HqScreen: FunctionComponent<HqScreenProps> = notYet('The company of agents is');
-export const HqRail: FunctionComponent = notYet('The company of agents is');
+
+export default {
+  surfaces: [
+    {
+      id: 'agents',
+      title: 'Agents',
+      icon: 'people',
+      keys: DEFAULT_SHORTCUTS['view.agents'],
+      order: 4,
+      chosenIn: 'mode switch',
+      sidebar: notYet('The company of agents is'),
+      main: HqScreen,
+    },
+  ],
+} satisfies Feature;

@@ -1,9 +1,18 @@
-import type { FunctionComponent } from 'react';
+import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
+import type { Feature } from '../app/features/feature';
 import { notYet } from '../app/features/notYet';
 
-interface OfProject {
-  projectPath: string;
-}
-
-export const MemorySurface: FunctionComponent<OfProject> = notYet('The memory of the project is');
-export const MemoryRail: FunctionComponent<OfProject> = notYet('Notes of what was learnt are');
+export default {
+  surfaces: [
+    {
+      id: 'memory',
+      title: 'Memory',
+      icon: 'memory',
+      keys: DEFAULT_SHORTCUTS['view.memory'],
+      order: 3,
+      chosenIn: 'top bar',
+      sidebar: notYet('Notes of what was learnt are'),
+      main: notYet('The memory of the project is'),
+    },
+  ],
+} satisfies Feature;

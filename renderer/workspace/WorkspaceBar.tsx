@@ -5,17 +5,18 @@ import { Button } from '../app/controls/Button';
 import { Lamp } from '../app/controls/Dot';
 import { Icon } from '../app/controls/Icon';
 import { IconButton } from '../app/controls/IconButton';
+import type { Surface } from '../app/features/feature';
+import { formatShortcut } from '../app/shortcuts';
 import { useStore } from '../app/store';
 import { askingProjects } from '../app/topbar/askingProjects';
 import { TopBarEnd, TopBarStart } from '../app/topbar/slots';
 import { RunProjectButton } from './runner/RunProjectButton';
-import { NO_CHATS } from './sidebar/WorkspaceSidebar';
-import { surfaceHasNoSearch, type WorkspaceSurface } from './surfaces';
+import { SURFACES } from './surfaces';
 import { PresenceChip } from './widgets/PresenceChip';
 import './WorkspaceBar.css';
 
 interface WorkspaceBarProps {
-  surface: WorkspaceSurface;
+  surface: Surface;
   isCompact: boolean;
   isSidebarOpen: boolean;
   isPanelShown: boolean;
@@ -24,7 +25,7 @@ interface WorkspaceBarProps {
   projectName: string | undefined;
   onToggleSidebar: () => void;
   onToggleAssistant: () => void;
-  onToggleMemory: () => void;
+  onChoose: (surfaceId: string) => void;
   onTogglePanel: () => void;
   onOpenProjects: () => void;
 }
@@ -32,13 +33,13 @@ interface WorkspaceBarProps {
 /** What the workspace puts into the window's top bar, before and after the projects. */
 export function WorkspaceBar(props: WorkspaceBarProps) {
   const { surface, isCompact, isSidebarOpen, isPanelShown, assistantOpen, projectPath } = props;
+  const hasWholeWindow = surface.chosenIn === 'mode switch';
   const isAskedElsewhere = useStore(askingProjects).length > 0;
-  const search = !surfaceHasNoSearch(surface) && (
+  const search = surface.picker && (
     <IconButton
       icon="search"
       label="Go to file, shell or chat"
       keys="⌘P"
-      unavailable={surface === 'chat' && NO_CHATS}
       onClick={() => dispatchAppCommand('surface.search')}
     />
   );
@@ -56,12 +57,12 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
         <TopBarStart>
           <IconButton
             icon="sidebar"
-            label={surface === 'terminal' ? 'Shells' : 'Chats'}
+            label={surface.listTitle ?? 'Chats'}
             pressed={isSidebarOpen}
             onClick={props.onToggleSidebar}
           />
-          {surface === 'agents' ? (
-            <b className="workspace-place">Agents</b>
+          {hasWholeWindow ? (
+            <b className="workspace-place">{surface.title}</b>
           ) : (
             <Button
               kind="quiet"
@@ -106,19 +107,24 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
           pressed={assistantOpen}
           onClick={props.onToggleAssistant}
         />
-        <IconButton
-          icon="memory"
-          label={surface === 'memory' ? 'Back to work' : 'Memory'}
-          keys="⇧⌘M"
-          pressed={surface === 'memory'}
-          onClick={props.onToggleMemory}
-        />
+        {SURFACES.filter(({ chosenIn }) => chosenIn === 'top bar').map(
+          ({ id, title, icon, keys }) => (
+            <IconButton
+              key={id}
+              icon={icon}
+              label={surface.id === id ? 'Back to work' : title}
+              keys={keys && formatShortcut(keys)}
+              pressed={surface.id === id}
+              onClick={() => props.onChoose(id)}
+            />
+          ),
+        )}
         <IconButton
           icon="panel"
           label={isPanelShown ? 'Hide side panel' : 'Show side panel'}
           keys="⇧⌘B"
           pressed={isPanelShown}
-          unavailable={surface === 'agents' && 'The company has no side panel yet'}
+          unavailable={hasWholeWindow && 'The company has no side panel yet'}
           onClick={props.onTogglePanel}
         />
       </TopBarEnd>

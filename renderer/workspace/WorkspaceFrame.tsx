@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { Splitter } from '../app/controls/Splitter';
 import { useWindowKeys } from '../app/pageKeys';
 import { readStoredNumber, writeStorage } from '../app/storage';
+import { useFocusReturn } from '../app/useFocusReturn';
 import {
   ASSISTANT_WIDTH,
   clampSidebarWidth,
@@ -13,16 +14,14 @@ import {
   MIN_PANEL_WIDTH,
   MIN_SIDEBAR_WIDTH,
 } from './frameSizes';
+import type { WorkspaceView } from './workspaceView';
 import './WorkspaceFrame.css';
 
 const SIDEBAR_KEY = 'brenvik-sidebar-width';
 const PANEL_KEY = 'brenvik-side-panel-share';
 
 interface WorkspaceFrameProps {
-  isSidebarOpen: boolean;
-  isPanelOpen: boolean;
-  /** On the small screen one of them at a time has all the room, and the sidebar comes as a drawer. */
-  compactPlace: string | undefined;
+  view: WorkspaceView;
   sidebar: ReactNode;
   main: ReactNode;
   panel: ReactNode;
@@ -37,7 +36,12 @@ interface WorkspaceFrameProps {
  * parts moves, nothing inside them is drawn anew.
  */
 export function WorkspaceFrame(props: WorkspaceFrameProps) {
-  const { isSidebarOpen, isPanelOpen, compactPlace, assistant, assistantSide } = props;
+  const { view, assistant, assistantSide } = props;
+  const { isCompact, front } = view;
+  const isSidebarOpen = isCompact ? view.hasDrawer : view.hasSidebar;
+  const isPanelOpen = isCompact ? front === 'panel' : view.hasPanel;
+  const isCovered = front === 'files' || front === 'review';
+  const body = useFocusReturn(isCovered);
   const [sidebarWidth, setSidebarWidth] = useState(() =>
     clampSidebarWidth(readStoredNumber(SIDEBAR_KEY, DEFAULT_SIDEBAR_WIDTH)),
   );
@@ -45,7 +49,6 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
     readStoredNumber(PANEL_KEY, DEFAULT_PANEL_SHARE),
   );
   const windowWidth = useWindowWidth();
-  const isCompact = compactPlace !== undefined;
 
   const isDrawerOpen = isCompact && isSidebarOpen;
   useWindowKeys(({ key }) => key === 'Escape' && props.onCloseDrawer(), { enabled: isDrawerOpen });
@@ -80,7 +83,13 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
     </aside>
   );
   return (
-    <div className="workspace-body" data-compact={compactPlace}>
+    <div
+      ref={body}
+      className="workspace-body"
+      data-compact={isCompact || undefined}
+      data-front={front}
+      inert={isCovered && !isDrawerOpen}
+    >
       {isDrawerOpen && (
         // biome-ignore lint/a11y/useKeyWithClickEvents: Escape and the button that opened it close the drawer
         // biome-ignore lint/a11y/noStaticElementInteractions: the same

@@ -1,51 +1,49 @@
 import { useState } from 'react';
-import { type AppMode, setAppMode, useAppMode } from '../app/appMode';
+import { setAppMode, useAppMode } from '../app/appMode';
+import type { Surface } from '../app/features/feature';
+import { byOrder, FEATURE_SURFACES } from '../app/features/features';
 import { readStorage, writeStorage } from '../app/storage';
+import { TERMINAL_SURFACE } from './shells/terminalSurface';
 
-/** What the main area shows. Agents have the whole window, whichever project is open. */
-export type WorkspaceSurface = EditorSurface | 'agents';
-type EditorSurface = 'chat' | 'terminal' | 'memory';
+export const SURFACES: readonly Surface[] = [TERMINAL_SURFACE, ...FEATURE_SURFACES].toSorted(
+  byOrder,
+);
+const isMode = ({ chosenIn }: Surface) => chosenIn === 'mode switch';
+const AGENTS = SURFACES.find(isMode);
 
-const EDITOR_SURFACES: readonly EditorSurface[] = ['chat', 'terminal', 'memory'];
 const keyOf = (projectPath: string) => `brenvik-surface:${projectPath}`;
 
 /** A project opens where it was left; a new one with a shell. */
-const initialSurfaceFor = (projectPath: string): EditorSurface =>
-  EDITOR_SURFACES.find((surface) => surface === readStorage(keyOf(projectPath))) ?? 'terminal';
+function initialSurfaceFor(projectPath: string): Surface {
+  const id = readStorage(keyOf(projectPath));
+  return SURFACES.find((surface) => surface.id === id && !isMode(surface)) ?? TERMINAL_SURFACE;
+}
 
-/** There is nothing to go to by name. */
-export const surfaceHasNoSearch = (surface: WorkspaceSurface) =>
-  surface === 'memory' || surface === 'agents';
-
-const shownSurface = (mode: AppMode, surface: EditorSurface): WorkspaceSurface =>
-  mode === 'agents' ? 'agents' : surface;
-
+/** What the main area shows. The company of agents has the whole window, whichever project is open. */
 export function useSurface(projectPath: string) {
   const mode = useAppMode();
-  const [editor, setEditor] = useState({
+  const [editor, setEditor] = useState(() => ({
     projectPath,
     surface: initialSurfaceFor(projectPath),
-  });
+  }));
   const now =
     editor.projectPath === projectPath
       ? editor
       : { projectPath, surface: initialSurfaceFor(projectPath) };
   if (now !== editor) setEditor(now);
 
-  const surface = shownSurface(mode, now.surface);
-  /** Where the way back from the memory leads. */
-  const [lastWork, setLastWork] = useState<WorkspaceSurface>('chat');
-  if (surface !== 'memory' && surface !== lastWork) setLastWork(surface);
+  const surface = mode === 'agents' && AGENTS ? AGENTS : now.surface;
+  /** Where the way back from a surface of the top bar leads. */
+  const [lastWorkId, setLastWorkId] = useState('chat');
+  if (surface.chosenIn !== 'top bar' && surface.id !== lastWorkId) setLastWorkId(surface.id);
 
-  function setSurface(next: WorkspaceSurface): void {
-    setAppMode(next === 'agents' ? 'agents' : 'editor');
-    if (next === 'agents') return;
+  function setSurface(id: string): void {
+    const next = SURFACES.find((known) => known.id === id);
+    if (!next) return;
+    setAppMode(isMode(next) ? 'agents' : 'editor');
+    if (isMode(next)) return;
     setEditor({ projectPath, surface: next });
-    writeStorage(keyOf(projectPath), next);
+    writeStorage(keyOf(projectPath), id);
   }
-  return {
-    surface,
-    setSurface,
-    toggleMemory: () => setSurface(surface === 'memory' ? lastWork : 'memory'),
-  };
+  return { surface, setSurface, lastWorkId };
 }

@@ -1,6 +1,7 @@
 import { createHostBus } from '@brenvik/host-core';
 import type { AgentRecord, DesktopHostConfig, TerminalRecord } from '@brenvik/remote-protocol';
 import { startClientLinks } from './clientLinks';
+import { startDeviceState } from './deviceState';
 import { createLinkedDesktop } from './linkedDesktop';
 
 type LoadedHost = typeof import('./loadedHost');
@@ -13,6 +14,8 @@ export function createBackgroundHost(stateDir: string) {
   const bus = createHostBus();
   const links = startClientLinks(bus, (...said) => desktop.take(...said));
   const desktop = createLinkedDesktop(bus, links.tell, stateDir);
+  // As long as the service lives.
+  startDeviceState(bus.router, stateDir);
   let running: LoadedHost | undefined;
   /** Starts and stops come from several apps at any moment; each waits for the one before. */
   let lastChange: Promise<unknown> = Promise.resolve();
@@ -51,6 +54,7 @@ export function createBackgroundHost(stateDir: string) {
 
   return {
     serve: links.serve,
+    serveWindow: links.serveWindow,
     /** Before that a window would find nobody who answers. */
     isRunning: () => running !== undefined,
     start,

@@ -1,4 +1,4 @@
-import type { HostBus, HostEvent } from '@brenvik/host-core';
+import { type HostBus, type HostEvent, type RequestContext, refusalOf } from '@brenvik/host-core';
 import {
   type ClientMessage,
   type Hello,
@@ -13,7 +13,7 @@ import type { WebSocket } from 'ws';
 /** What one connection has said of itself. */
 interface Link {
   readonly socket: WebSocket;
-  readonly clientId: string;
+  readonly caller: RequestContext;
   greeted?: Hello;
   /** "*" stands for every channel. */
   readonly channels: Set<string>;
@@ -27,6 +27,8 @@ const STUCK_MS = 1_000;
 const MAX_UNREAD_BYTES = 64 * 1024 * 1024;
 const GREETING_MS = 10_000;
 const DESKTOP_ONLY = 'desktopHost:';
+/** What the host may ask of a paired device: the rest, such as the clipboard or the trash, is this computer's own. */
+const REMOTE_CAPABILITIES: readonly string[] = ['ui'];
 
 /** What the desktop's own windows say to the host apart from what their pages ask. */
 export type TakeFromDesktop = (
@@ -43,16 +45,26 @@ export function startClientLinks(
   const links = new Map<string, Link>();
   let lastNumber = 0;
 
-  function serve(socket: WebSocket): void {
+  /** A window of this computer. Each of its connections is a new client. */
+  function serveWindow(socket: WebSocket): void {
     lastNumber += 1;
-    const clientId = `window:${lastNumber}`;
-    const link: Link = { socket, clientId, channels: new Set(), unread: 0, tookAt: 0 };
-    links.set(link.clientId, link);
+    serve(socket, { clientId: `window:${lastNumber}`, kind: 'window', userId: null });
+  }
+
+  function serve(socket: WebSocket, caller: RequestContext): void {
+    const { clientId } = caller;
+    // A device that comes back keeps its id, and its old connection may not have noticed its end yet.
+    const before = links.get(clientId);
+    if (before) {
+      forget(before);
+      before.socket.terminate();
+    }
+    const link: Link = { socket, caller, channels: new Set(), unread: 0, tookAt: 0 };
+    links.set(clientId, link);
     const patience = setTimeout(() => socket.close(1002, 'No greeting came'), GREETING_MS);
     socket.on('close', () => {
       clearTimeout(patience);
-      links.delete(link.clientId);
-      clients.detach(link.clientId);
+      forget(link);
     });
     socket.on('message', (data, isBinary) => {
       const message = isBinary ? undefined : readMessage(String(data));
@@ -68,14 +80,27 @@ export function startClientLinks(
     });
   }
 
+  function forget(link: Link): void {
+    const { clientId } = link.caller;
+    if (links.get(clientId) !== link) return;
+    links.delete(clientId);
+    clients.detach(clientId);
+  }
+
   function greet(link: Link, hello: Hello): void {
     if (hello.protocolVersion !== PROTOCOL_VERSION) {
       link.socket.close(1002, `This service speaks version ${PROTOCOL_VERSION}`);
       return;
     }
     link.greeted = hello;
-    const kind = hello.client.kind === 'desktop' ? 'window' : hello.client.kind;
-    clients.attach(link.clientId, kind, hello.capabilities);
+    const { clientId, kind } = link.caller;
+    if (kind === 'window') {
+      clients.attach(clientId, isDesktop(link) ? kind : hello.client.kind, hello.capabilities);
+      return;
+    }
+    const device = ['phone', 'web'].find((known) => known === hello.client.kind) ?? kind;
+    const capabilities = REMOTE_CAPABILITIES.filter((one) => hello.capabilities.includes(one));
+    clients.attach(clientId, device, capabilities);
   }
 
   function take(link: Link, message: Exclude<ClientMessage, Hello>): void {
@@ -85,10 +110,11 @@ export function startClientLinks(
   }
 
   /** Nobody waits for an answer. An error that left the listener of a socket would end all reading from it. */
-  function hear({ clientId, greeted }: Link, { channel, args }: Send): void {
+  function hear(link: Link, { channel, args }: Send): void {
+    const { caller } = link;
     try {
-      if (!channel.startsWith(DESKTOP_ONLY)) messages.deliver(channel, args, clientId);
-      else if (greeted?.client.kind === 'desktop') takeFromDesktop(clientId, channel, args);
+      if (!channel.startsWith(DESKTOP_ONLY)) messages.deliver(caller, channel, args);
+      else if (isDesktop(link)) takeFromDesktop(caller.clientId, channel, args);
     } catch (error) {
       console.error(`[client] the message "${channel}" failed: ${messageOf(error)}`);
     }
@@ -103,11 +129,10 @@ export function startClientLinks(
     }
   }
 
-  function ask({ clientId, greeted }: Link, channel: string, args: readonly unknown[]): unknown {
-    if (!channel.startsWith(DESKTOP_ONLY)) {
-      return router.invoke({ clientId, kind: 'window', userId: null }, channel, args);
-    }
-    if (greeted?.client.kind === 'desktop') return takeFromDesktop(clientId, channel, args);
+  function ask(link: Link, channel: string, args: readonly unknown[]): unknown {
+    const { caller } = link;
+    if (!channel.startsWith(DESKTOP_ONLY)) return router.invoke(caller, channel, args);
+    if (isDesktop(link)) return takeFromDesktop(caller.clientId, channel, args);
     throw new Error(`"${channel}" is only for the desktop app.`);
   }
 
@@ -116,6 +141,7 @@ export function startClientLinks(
     let text: Buffer | undefined;
     for (const link of target ? [links.get(target)] : links.values()) {
       if (!link || !(link.channels.has('*') || link.channels.has(channel))) continue;
+      if (refusalOf(link.caller, channel)) continue;
       text ??= encode({ type: 'event', channel, args });
       sendText(link, text);
     }
@@ -140,8 +166,11 @@ export function startClientLinks(
     for (const { socket } of links.values()) socket.close(1001, 'The host stops');
   }
 
-  return { serve, tell, closeAll };
+  return { serve, serveWindow, tell, closeAll };
 }
+
+const isDesktop = ({ caller, greeted }: Link) =>
+  caller.kind === 'window' && greeted?.client.kind === 'desktop';
 
 const encode = (message: HostMessage) => Buffer.from(JSON.stringify(message));
 const send = (link: Link, message: HostMessage) => sendText(link, encode(message));

@@ -23,7 +23,8 @@ export interface DoorOptions {
   readonly sockets: Readonly<Record<string, Door>>;
 }
 export interface Door {
-  readonly serve: (socket: WebSocket) => void;
+  /** `session` names the paired device whose connection the tunnel passes on. */
+  readonly serve: (socket: WebSocket, session: string | null) => void;
   /** False: it opens later, and the caller tries again. */
   readonly isOpen?: () => boolean;
 }
@@ -70,7 +71,7 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
       // Without a listener a broken frame would end the process; the close that follows says all.
       webSocket.on('error', () => {});
-      door.serve(webSocket);
+      door.serve(webSocket, searchParams.get('session'));
     });
   });
   server.on('clientError', (_error, socket) => {

@@ -144,6 +144,52 @@ test('the host asks a window for what only the desktop can do, and helps itself 
   expect(companion.events.map(({ channel }) => channel)).not.toContain('desktopHost:service');
 });
 
+test('a paired device has what its owner may have there, a guest only what is there to look at', async () => {
+  const { home, service } = await ownService();
+  const window = await WireClient.window(service);
+  const claimed = ['ui', 'desktop'];
+  const device = await WireClient.greeted(service, '/device?session=phone', claimed);
+  const guest = await WireClient.greeted(service, '/guest?session=friend', claimed);
+  const asked: [channel: string, ...args: unknown[]][] = [
+    ['place:get'],
+    ['state:load'],
+    ['state:save', { sidebarWidth: 300 }],
+    ['fs:createFile', join(home, 'new.md'), 'text'],
+    ['secrets:load'],
+    ['desktopHost:channels'],
+  ];
+  const allowed = async (client: WireClient) => {
+    const answers = await Promise.all(asked.map((request) => client.ask(...request)));
+    return asked.flatMap(([channel], index) => (answers[index]?.error ? [] : [channel]));
+  };
+
+  expect(await allowed(window)).toEqual(asked.map(([channel]) => channel));
+  expect(await allowed(device)).toEqual(['place:get', 'state:load', 'state:save', 'fs:createFile']);
+  expect(await allowed(guest)).toEqual(['place:get']);
+
+  await window.ask('terminal:create', 'tab', home, 80, 24);
+  await run(window, 'tab', 'echo $((6*7))', '42');
+  await window.ask('settings:updatePreferences', { zoomLevel: 1 });
+  await window.ask('place:set', { openProjectPaths: [], activeProjectPath: null, by: 'desktop' });
+  for (const client of [device, guest]) {
+    await client.until(() => client.events.some(({ channel }) => channel === 'place:changed'));
+  }
+  const heard = (client: WireClient) => [
+    client.printed('tab').includes('42'),
+    client.events.some(({ channel }) => channel === 'settings:changed'),
+  ];
+  expect([heard(device), heard(guest)]).toEqual([
+    [true, true],
+    [false, false],
+  ]);
+  // The trash is this computer's own: a device that claims to have one is not asked.
+  window.close();
+  await device.until(() => device.events.some(({ channel }) => channel === 'clients:changed'));
+  expect(await device.ask('fs:delete', join(home, 'new.md'))).toMatchObject({
+    result: { success: true },
+  });
+});
+
 test('when the app has quit, idle terminals and watches are dropped, and what is pinned stays', async () => {
   const { home, service } = await ownService();
   const window = await WireClient.window(service);

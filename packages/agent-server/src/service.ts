@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto';
+import { remoteContext } from '@brenvik/host-core';
 import { fieldsOf } from '@brenvik/shared-types';
 import { createBackgroundHost } from './backgroundHost';
 import { createCleanup } from './cleanup';
 import { type ControlConnection, type ControlTable, createControlChannel } from './controlChannel';
-import { openDoors } from './doors';
+import { type Door, openDoors } from './doors';
 import { createPairedClients } from './pairedClients';
 import { createProjectWatchers } from './projectWatchers';
 import { announce, lockStateDir } from './stateFiles';
@@ -61,6 +62,11 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
   });
   const control = createControlChannel(tableFor);
 
+  const deviceDoor = (isGuest: boolean): Door => ({
+    serve: (socket, session) => host.serve(socket, remoteContext(session, isGuest)),
+    isOpen: host.isRunning,
+  });
+
   const doors = await openDoors({
     firstPort,
     token,
@@ -73,7 +79,10 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
     },
     sockets: {
       '/host': { serve: control.serve },
-      '/client': { serve: host.serve, isOpen: host.isRunning },
+      // The path decides what a client may do. Only programs of this user have the token for any of them.
+      '/client': { serve: host.serveWindow, isOpen: host.isRunning },
+      '/device': deviceDoor(false),
+      '/guest': deviceDoor(true),
       '/provider': { serve: paired.serveProvider },
     },
   });

@@ -1,4 +1,5 @@
 export * from './bus';
+export * from './callers';
 export * from './clients';
 export * from './endProcess';
 export * from './events';

@@ -1,8 +1,9 @@
 import { checkArguments, givenArguments, type Messages, type Stop } from '@brenvik/shared-types';
+import { type RequestContext, refusalOf } from './callers';
 
 type Listener = (clientId: string, ...args: unknown[]) => void;
 
-/** One-way messages from clients: nothing goes back, so a message that does not fit is dropped. */
+/** One-way messages from clients. Nothing goes back, so a message that is refused or does not fit is dropped. */
 export class HostMessages {
   private readonly listeners = new Map<string, Listener>();
   private readonly listenListeners = new Set<(channel: string) => void>();
@@ -23,8 +24,8 @@ export class HostMessages {
     return () => this.listenListeners.delete(heard);
   }
 
-  deliver(channel: string, args: readonly unknown[], clientId: string): void {
-    if (checkArguments(channel, args)) return;
-    this.listeners.get(channel)?.(clientId, ...givenArguments(channel, args));
+  deliver(context: RequestContext, channel: string, args: readonly unknown[]): void {
+    if (refusalOf(context, channel) || checkArguments(channel, args)) return;
+    this.listeners.get(channel)?.(context.clientId, ...givenArguments(channel, args));
   }
 }

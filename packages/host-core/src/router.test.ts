@@ -1,11 +1,21 @@
 import { expect, test } from 'vitest';
+import { type RequestContext, remoteContext } from './callers';
 import { HostClients } from './clients';
 import { type HostEvent, HostEvents } from './events';
-import { HostRefusal, HostRouter, type RequestContext } from './router';
+import { HostRefusal, HostRouter } from './router';
 
 const window: RequestContext = { clientId: 'window:1', kind: 'window', userId: null };
-const owner: RequestContext = { clientId: 'remote:phone', kind: 'remote', userId: null };
-const guest: RequestContext = { ...owner, guest: true };
+const owner = remoteContext('phone', false);
+const guest = remoteContext('phone', true);
+
+test.each([
+  ['phone-1_a', true, { clientId: 'remote:phone-1_a', guest: true }],
+  ['a'.repeat(65), 'true', { clientId: 'remote' }],
+  ['two words', undefined, { clientId: 'remote' }],
+  [undefined, false, { clientId: 'remote' }],
+])('a session "%s" (guest: %s) is a client of its own', (session, isGuest, context) => {
+  expect(remoteContext(session, isGuest)).toEqual({ kind: 'remote', userId: null, ...context });
+});
 
 test('a caller reaches only what its kind may have', async () => {
   const router = new HostRouter();

@@ -1,22 +1,5 @@
-import {
-  checkArguments,
-  givenArguments,
-  isOwnerOnly,
-  isRemoteSafe,
-  type Requests,
-  type Stop,
-} from '@brenvik/shared-types';
-
-export interface RequestContext {
-  /** "window:" and the page id, "remote:" and the paired client's id, or "remote". */
-  readonly clientId: string;
-  readonly kind: 'window' | 'remote';
-  readonly userId: string | null;
-  /** The page channel's own request event, for windows of this process. */
-  readonly native?: unknown;
-  /** A paired client that does not belong to the owner of this host. */
-  readonly guest?: true;
-}
+import { checkArguments, givenArguments, type Requests, type Stop } from '@brenvik/shared-types';
+import { type RequestContext, refusalOf } from './callers';
 
 /** A caller asked for what its kind may not have. The message goes back to it. */
 export class HostRefusal extends Error {
@@ -30,7 +13,7 @@ export type Handler<C extends keyof Requests> = (
 ) => Answer<C> | Promise<Awaited<Answer<C>>>;
 type AnyHandler = (context: RequestContext, ...args: unknown[]) => unknown;
 
-/** One road for every request: whoever asks, the same handler answers, after the same checks. */
+/** Every request passes through here: the same checks, and then the same handler, for all callers. */
 export class HostRouter {
   private readonly handlers = new Map<string, AnyHandler>();
   private readonly registerListeners = new Set<(channel: string) => void>();
@@ -57,20 +40,12 @@ export class HostRouter {
   }
 
   async invoke(context: RequestContext, channel: string, args: readonly unknown[]) {
-    if (context.kind === 'remote') refuseRemote(context, channel);
+    const refusal = refusalOf(context, channel);
+    if (refusal) throw new HostRefusal(refusal);
     const handler = this.handlers.get(channel);
     if (!handler) throw new Error(`Nothing answers "${channel}" here.`);
     const fault = checkArguments(channel, args);
     if (fault) throw new Error(fault);
     return await handler(context, ...givenArguments(channel, args));
-  }
-}
-
-function refuseRemote(context: RequestContext, channel: string): void {
-  if (!isRemoteSafe(channel)) {
-    throw new HostRefusal(`"${channel}" is not available for remote access.`);
-  }
-  if (context.guest && isOwnerOnly(channel)) {
-    throw new HostRefusal(`"${channel}" is not available for remote access by guests.`);
   }
 }

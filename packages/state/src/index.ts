@@ -1,6 +1,7 @@
 export * from './chatSessions';
 export * from './database';
 export * from './fileLock';
+export * from './fullState';
 export * from './globalState';
 export * from './projectContext';
 export * from './projectState';

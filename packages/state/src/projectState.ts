@@ -1,6 +1,5 @@
-import { basename, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import {
-  type FullState,
   messageOf,
   normalizeEditorTabState,
   type ProjectState,
@@ -8,8 +7,6 @@ import {
 } from '@brenvik/shared-types';
 import { loadChatSessions } from './chatSessions';
 import { changeDatabase, readDatabase } from './database';
-import { loadGlobalState, NEW_STATE } from './globalState';
-import { loadSettings } from './settings';
 
 export const DEFAULT_TERMINAL_PANES: TerminalPanes = { terminals: [], activeTerminalId: null };
 
@@ -20,7 +17,7 @@ const WRITE =
   'INSERT INTO projects VALUES (?, ?) ON CONFLICT (path) DO UPDATE SET state = excluded.state';
 
 /** The project's own fields, without its chats. */
-function loadFields(stateDir: string, projectPath: string): StoredState | null {
+export function loadProjectFields(stateDir: string, projectPath: string): StoredState | null {
   const key = resolve(projectPath);
   const state = readDatabase(stateDir, (database) => database.prepare(READ).pluck().get(key));
   return typeof state === 'string' ? (JSON.parse(state) as StoredState) : null;
@@ -28,7 +25,7 @@ function loadFields(stateDir: string, projectPath: string): StoredState | null {
 
 /** Null: nothing was stored for that folder yet. */
 export function loadProjectState(projectPath: string, stateDir: string): ProjectState | null {
-  const fields = loadFields(stateDir, projectPath);
+  const fields = loadProjectFields(stateDir, projectPath);
   const chats = loadChatSessions(projectPath, stateDir);
   if (!fields && chats.length === 0) return null;
   return { ...fields, ...normalizeEditorTabState(fields), projectPath, chats };
@@ -53,6 +50,11 @@ export function updateProjectState(
   });
 }
 
+/** The launcher shows first what was used last. */
+export function noteProjectUse(projectPath: string, stateDir: string): void {
+  updateProjectState(projectPath, () => ({ lastAccessed: Date.now() }), stateDir);
+}
+
 /** False: not saved. */
 export function saveProjectState(
   projectPath: string,
@@ -66,33 +68,4 @@ export function saveProjectState(
     console.error(`[state] ${messageOf(error)}`);
     return false;
   }
-}
-
-/** The times alone, for a list of hundreds of projects. */
-function loadLastAccessed(stateDir: string): Record<string, number> {
-  const query = "SELECT path, state ->> '$.lastAccessed' FROM projects";
-  const rows = readDatabase(stateDir, (database) => database.prepare(query).raw().all()) ?? [];
-  const times = rows as [path: string, time: number | null][];
-  return Object.fromEntries(times.flatMap(([path, time]) => (time ? [[path, time]] : [])));
-}
-
-/** What a window restores: its tabs in order, the known projects, its measures. Chats load with their project. */
-export function loadFullState(stateDir: string): FullState {
-  const global = { ...NEW_STATE, ...loadGlobalState(stateDir) };
-  const names = new Map(global.savedProjects.map(({ path, name }) => [path, name]));
-  return {
-    openProjects: global.openProjectPaths.map((projectPath) => {
-      const fields = loadFields(stateDir, projectPath);
-      const projectName = names.get(projectPath) || basename(projectPath) || projectPath;
-      return { ...fields, ...normalizeEditorTabState(fields), projectPath, projectName };
-    }),
-    activeProjectPath: global.activeProjectPath,
-    savedProjects: global.savedProjects,
-    lastAccessed: loadLastAccessed(stateDir),
-    settings: loadSettings(stateDir),
-    sidebarWidth: global.sidebarWidth,
-    filePanelWidth: global.filePanelWidth,
-    sidebarCollapsed: global.sidebarCollapsed,
-    wallMode: global.wallMode,
-  };
 }

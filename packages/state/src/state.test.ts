@@ -7,8 +7,9 @@ import { fileURLToPath } from 'node:url';
 import type { ChatSessionRecord } from '@brenvik/shared-types';
 import { expect, onTestFinished, test } from 'vitest';
 import { loadChatSessions, saveChatSessions } from './chatSessions';
+import { loadFullState, saveFullState } from './fullState';
 import { loadGlobalState, updateGlobalState } from './globalState';
-import { loadFullState, loadProjectState, saveProjectState } from './projectState';
+import { loadProjectState, saveProjectState } from './projectState';
 import { loadSecrets, saveSecrets, updateSecrets } from './secrets';
 import { DEFAULT_SETTINGS, loadSettings, updateSettings } from './settings';
 import { onStateNotice } from './stateNotices';
@@ -174,5 +175,21 @@ test('a window restores every open tab in order, also one without a stored state
     activeProjectPath: '/b',
     settings: DEFAULT_SETTINGS,
     sidebarWidth: 260,
+  });
+});
+
+test('a page that saves one field leaves the tabs and measures of others as they are', () => {
+  const stateDir = temporaryFolder();
+  const openProjectPaths = ['/a'];
+  const openProjects = [{ projectPath: '/a' }];
+  saveFullState({ openProjects, sidebarWidth: 300 }, stateDir, { openProjectPaths });
+
+  expect(saveFullState({ activeProjectPath: '/b' }, stateDir)).toBe(true);
+
+  expect(loadFullState(stateDir)).toMatchObject({
+    openProjects,
+    sidebarWidth: 300,
+    activeProjectPath: '/b',
+    lastAccessed: { '/a': expect.any(Number) },
   });
 });

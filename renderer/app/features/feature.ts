@@ -1,3 +1,4 @@
+import type { OpenProjectTab } from '@brenvik/shared-types';
 import type { FunctionComponent } from 'react';
 import type { IconKind } from '../controls/Icon';
 
@@ -46,7 +47,36 @@ export interface PanelPage {
   readonly component: FunctionComponent<PanelPageProps>;
 }
 
+/** What a surface gives to its list in the sidebar and to its part of the main area. */
+export interface SurfaceProps {
+  projectPath: string;
+  projects: readonly OpenProjectTab[];
+  visible: boolean;
+}
+
+/** What the main area can show, with a list of its own in the sidebar. */
+export interface Surface {
+  /** Each project remembers the id of its surface. The command `view.<id>` shows the surface. */
+  readonly id: string;
+  readonly title: string;
+  readonly icon: IconKind;
+  /** "Mod+Shift+M" */
+  readonly keys?: string;
+  readonly order?: number;
+  /** Where the user chooses it. One that is chosen as the mode of the window has no side panel. */
+  readonly chosenIn: 'sidebar' | 'top bar' | 'mode switch';
+  /** What the button of the small screen calls the sidebar. */
+  readonly listTitle?: string;
+  readonly sidebar: FunctionComponent<SurfaceProps>;
+  readonly main: FunctionComponent<SurfaceProps>;
+  /** It stays in the page, hidden, while another surface is shown. */
+  readonly stays?: boolean;
+  /** Goes to an item of the surface, or to a file, by its name. */
+  readonly picker?: FunctionComponent<{ projectPath: string; onClose: () => void }>;
+}
+
 /** What the `feature.tsx` of a feature's folder exports by default. */
 export interface Feature {
   readonly panelPages?: readonly PanelPage[];
+  readonly surfaces?: readonly Surface[];
 }

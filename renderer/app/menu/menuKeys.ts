@@ -8,7 +8,7 @@ import {
 import { useEffect } from 'react';
 import { flushSync } from 'react-dom';
 import { bridge } from '../bridge';
-import { PANEL_PAGES } from '../features/features';
+import { FEATURE_COMMANDS } from '../features/features';
 import { menuState } from '../menuState';
 import { isInTerminal, onPageKey } from '../pageKeys';
 import { isMac, keyFromEvent, matchesShortcut } from '../shortcuts';
@@ -69,15 +69,13 @@ function keyEntries(state: MenuState, platform: string): KeyEntry[] {
     if (shortcut && when.every((flag) => state.context[flag]))
       found.push({ entry: { kind: 'command', id, label, enabled: true }, name: id, shortcut });
   }
-  for (const { kind, title, keys } of state.context.hasProject ? PANEL_PAGES : []) {
-    const id = `panel.${kind}`;
-    if (keys)
+  for (const { id, label, keys } of state.context.hasProject ? FEATURE_COMMANDS : [])
+    if (keys && !COMMANDS.some((known) => known.id === id))
       found.push({
-        entry: { kind: 'command', id, label: title, enabled: true },
+        entry: { kind: 'command', id, label, enabled: true },
         name: id,
         shortcut: keys,
       });
-  }
   return found;
 }
 

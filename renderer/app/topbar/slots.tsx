@@ -1,5 +1,6 @@
-import { createContext, type ReactNode, useContext } from 'react';
+import type { ReactNode } from 'react';
 import { createPortal } from 'react-dom';
+import { useIsCovered } from '../coveredScreen';
 import { createStore, useStore } from '../store';
 
 const start = createStore<HTMLElement | null>(null);
@@ -9,12 +10,10 @@ const end = createStore<HTMLElement | null>(null);
 export const StartPlace = () => <div className="topbar-slot" ref={start.set} />;
 export const EndPlace = () => <div className="topbar-slot" ref={end.set} />;
 
-/** A screen that another one covers stays alive; what it has put into the top bar goes meanwhile. */
-export const CoveredScreen = createContext(false);
-
+/** What a covered screen has put into the top bar goes meanwhile. */
 function usePlace(store: typeof start) {
   const place = useStore(store);
-  return useContext(CoveredScreen) ? null : place;
+  return useIsCovered() ? null : place;
 }
 
 /** Puts its children into the top bar, before the projects. */

@@ -1,41 +1,43 @@
 import { Lamp } from '../../app/controls/Dot';
-import { Icon, type IconName } from '../../app/controls/Icon';
+import { Icon, type IconKind } from '../../app/controls/Icon';
+import type { AskingSurfaces } from '../sidebar/WorkspaceSidebar';
+import { SURFACES } from '../surfaces';
 import './MobileTabs.css';
 
-export type MobileTab = 'chat' | 'terminal' | 'files' | 'git' | 'agents';
-
-const TABS: readonly (readonly [MobileTab, string, IconName])[] = [
-  ['chat', 'Chat', 'chat'],
-  ['terminal', 'Terminal', 'terminal'],
-  ['files', 'Files', 'folder'],
-  ['git', 'Changes', 'branch'],
-  ['agents', 'Agents', 'people'],
+interface MobileTab {
+  readonly id: string;
+  readonly title: string;
+  readonly icon: IconKind;
+}
+const TABS: readonly MobileTab[] = [
+  ...SURFACES.filter(({ chosenIn }) => chosenIn === 'sidebar'),
+  { id: 'files', title: 'Files', icon: 'folder' },
+  { id: 'review', title: 'Changes', icon: 'branch' },
+  ...SURFACES.filter(({ chosenIn }) => chosenIn === 'mode switch'),
 ];
 
 interface MobileTabsProps {
-  current: MobileTab;
-  onPick: (tab: MobileTab) => void;
-  /** A shell waits for the user. */
-  isAsking: boolean;
+  /** A surface, or the view in front of it. */
+  current: string;
+  onPick: (id: string) => void;
+  asking: AskingSurfaces;
   /** They keep their room, so that the terminal above keeps its size. */
   isCovered: boolean;
 }
 
-/** The places of the small screen, one at a time. */
-export const MobileTabs = ({ current, onPick, isAsking, isCovered }: MobileTabsProps) => (
+/** The surfaces and views of the small screen, one at a time. */
+export const MobileTabs = ({ current, onPick, asking, isCovered }: MobileTabsProps) => (
   <nav className="mobile-tabs" aria-label="Places" data-covered={isCovered || undefined}>
-    {TABS.map(([tab, label, icon]) => (
+    {TABS.map(({ id, title, icon }) => (
       <button
-        key={tab}
+        key={id}
         type="button"
-        aria-current={tab === current ? 'page' : undefined}
-        onClick={() => onPick(tab)}
+        aria-current={id === current ? 'page' : undefined}
+        onClick={() => onPick(id)}
       >
         <Icon name={icon} />
-        {label}
-        {tab === 'terminal' && isAsking && tab !== current && (
-          <Lamp label="A shell waits for you" />
-        )}
+        {title}
+        {asking[id] && id !== current && <Lamp label={asking[id]} />}
       </button>
     ))}
   </nav>

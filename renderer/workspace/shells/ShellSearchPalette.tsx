@@ -9,29 +9,25 @@ import {
   useProjectFiles,
 } from '../../app/projectFiles';
 import { filterShells } from '../terminal/pickerSearch';
-import type { TerminalSession } from '../terminal/shellList';
+import { useProjectShells } from './shellsContext';
 
 interface ShellSearchPaletteProps {
-  sessions: readonly TerminalSession[];
-  /** The project's folder. */
-  cwd: string;
-  busyIds: ReadonlySet<string>;
-  aliveIds: ReadonlySet<string>;
-  onSelect: (id: string) => void;
+  projectPath: string;
   onClose: () => void;
 }
 
 /** Goes to a shell by its name, or to a file. */
-export function ShellSearchPalette(props: ShellSearchPaletteProps) {
-  const { sessions, cwd, busyIds, aliveIds, onSelect, onClose } = props;
+export function ShellSearchPalette({ projectPath, onClose }: ShellSearchPaletteProps) {
+  const { shells: listed, goTo } = useProjectShells();
+  const { sessions, busyIds, aliveIds } = listed;
   const [query, setQuery] = useState('');
-  const allFiles = useProjectFiles(cwd);
+  const allFiles = useProjectFiles(projectPath);
   const files = useMemo(() => fileCandidates(allFiles, query), [allFiles, query]);
   const shells = filterShells(sessions, query).map(({ id, title, cwd: folder }) => ({
     id,
     title,
     ...(files.length > 0 && { group: 'Shells' }),
-    ...(folder && folder !== cwd && { hint: basename(folder) }),
+    ...(folder && folder !== projectPath && { hint: basename(folder) }),
     ...(busyIds.has(id) ? { meta: 'running' } : !aliveIds.has(id) && { meta: 'not running' }),
   }));
   const found = [counted(shells.length, 'shell')];
@@ -45,7 +41,7 @@ export function ShellSearchPalette(props: ShellSearchPaletteProps) {
       emptyLabel="No matching shells or files."
       countLabel={found.join(' · ')}
       onSelect={(id) =>
-        isFileCandidate(id) ? dispatchAppCommand('file.open', fileCandidatePath(id)) : onSelect(id)
+        isFileCandidate(id) ? dispatchAppCommand('file.open', fileCandidatePath(id)) : goTo(id)
       }
       onClose={onClose}
     />

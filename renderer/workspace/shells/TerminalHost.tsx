@@ -1,21 +1,15 @@
+import { useCompactLayout } from '../../app/compactLayout';
 import { keysHere } from '../../app/shortcuts';
 import { MobileTerminalKeys } from '../compact/MobileTerminalKeys';
 import { useShellLayout } from './shellLayouts';
+import { useProjectShells } from './shellsContext';
 import { TerminalSurface } from './TerminalSurface';
-import type { ShellActions, Shells } from './useShellSurface';
 import './TerminalHost.css';
 
-interface TerminalHostProps {
-  actions: ShellActions;
-  shells: Shells;
-  visible: boolean;
-  isCompact: boolean;
-  /** The title of a busy shell that somebody wants to close. */
-  busyHint: string | undefined;
-}
-
 /** The terminals of a project. They come with the first look at them, and stay in the page from then on. */
-export function TerminalHost({ actions, shells, visible, isCompact, busyHint }: TerminalHostProps) {
+export function TerminalHost({ visible }: { visible: boolean }) {
+  const { actions, shells, busyHint } = useProjectShells();
+  const isCompact = useCompactLayout();
   const { projectPath } = actions;
   const layout = useShellLayout(projectPath);
   return (

@@ -15,16 +15,18 @@ import {
 import { RESIZE_DEBOUNCE_MS } from '../terminal/attachTerminal';
 import { terminalSessionCache } from '../terminal/createTerminalSession';
 import { monoFontFamily } from '../terminal/terminalTheme';
-import { useTerminalSessions } from '../terminal/useTerminalSessions';
 import { changeShellLayout } from './shellLayouts';
+import { ShellsProvider } from './shellsContext';
 import { TerminalHost } from './TerminalHost';
-import { useShellActions } from './useShellSurface';
+import type { ShellActions, Shells } from './useShellSurface';
+import { useShellsHere } from './useShellsHere';
 import '../../app/look/index.css';
 
 // A page of its own, for `bench/workspace.ts`: shells as the workspace tiles them, and a bare grid of the same size.
 
 type Kind = 'workspace' | 'bare';
 const PROJECT = '/garden';
+const NO_PROJECTS: readonly [] = [];
 const TEXT = '\x1b[32m ✓\x1b[0m packages/garden/tides.test.ts \x1b[2m(12 tests)\x1b[22m\r\n'.repeat(
   40,
 );
@@ -92,12 +94,21 @@ function emptyPage(): HTMLElement {
   return main;
 }
 
-let shells: ReturnType<typeof useTerminalSessions>;
-let actions: ReturnType<typeof useShellActions>;
+let shells: Shells;
+let actions: ShellActions;
 function Workspace() {
-  shells = useTerminalSessions(PROJECT, true);
-  actions = useShellActions(PROJECT, shells);
-  return <TerminalHost {...{ actions, shells }} visible isCompact={false} busyHint={undefined} />;
+  const here = useShellsHere({
+    projectPath: PROJECT,
+    projects: NO_PROJECTS,
+    isShown: true,
+    onShow: () => {},
+  });
+  ({ shells, actions } = here);
+  return (
+    <ShellsProvider value={{ ...here, busyHint: undefined }}>
+      <TerminalHost visible />
+    </ShellsProvider>
+  );
 }
 
 function showWorkspace(): Grid {

@@ -1,101 +1,27 @@
-import { type DragEvent, useState } from 'react';
 import { AccountMenu } from '../../account/AccountMenu';
-import { Button } from '../../app/controls/Button';
 import { Lamp } from '../../app/controls/Dot';
-import { Empty } from '../../app/controls/Empty';
-import { IconButton } from '../../app/controls/IconButton';
 import { Tooltip } from '../../app/controls/Tooltip';
-import { counted } from '../../app/format';
-import { HqRail } from '../../hq/feature';
-import { MemoryRail } from '../../memory/feature';
-import type { ShellActions, Shells } from '../shells/useShellSurface';
-import { setDragGhost } from '../splits/dragGhost';
-import { PANE_MIME } from '../splits/paneLayout';
-import { surfaceHasNoSearch, type WorkspaceSurface } from '../surfaces';
-import { NEW_ITEM_DRAG_ID, TERMINAL_DRAG_MIME } from '../terminal/shellDrags';
+import type { Surface, SurfaceProps } from '../../app/features/feature';
+import { formatShortcut } from '../../app/shortcuts';
+import { SURFACES } from '../surfaces';
 import { UsagePanel } from '../widgets/UsagePanel';
-import { ShellList } from './ShellList';
 import './WorkspaceSidebar.css';
 
-export const NO_CHATS = 'Chats are not part of this version yet.';
-
-interface WorkspaceSidebarProps {
-  surface: WorkspaceSurface;
-  setSurface: (surface: WorkspaceSurface) => void;
-  shells: Shells;
-  actions: ShellActions;
-  questions: ReadonlyMap<string, string>;
-  finishedUnseen: ReadonlySet<string>;
-  /** Opens the picker of the surface. */
-  onSearch: () => void;
-  onNew: () => void;
+interface WorkspaceSidebarProps extends Omit<SurfaceProps, 'visible'> {
+  surface: Surface;
+  onShow: (surfaceId: string) => void;
+  asking: AskingSurfaces;
 }
+/** What waits for the user on a surface: "2 shells waiting for you". */
+export type AskingSurfaces = Readonly<Record<string, string | undefined>>;
 
-/** What the surface can show, and the way to more of it. */
-export function WorkspaceSidebar(props: WorkspaceSidebarProps) {
-  const { surface, setSurface, shells, actions, questions, finishedUnseen } = props;
-  const [isTarget, setTarget] = useState(false);
-  const isTerminal = surface === 'terminal';
-  const isChat = surface === 'chat';
-
-  /** A pane that is dragged off the surface leaves it here; its shell goes on. */
-  const isPaneDrag = ({ dataTransfer: { types } }: DragEvent) =>
-    isTerminal && types.includes(PANE_MIME) && types.includes(TERMINAL_DRAG_MIME);
-  const paneDrops = {
-    onDragOver(event: DragEvent) {
-      if (!isPaneDrag(event)) return;
-      event.preventDefault();
-      event.dataTransfer.dropEffect = 'move';
-      setTarget(true);
-    },
-    onDragLeave(event: DragEvent) {
-      const to = event.relatedTarget;
-      if (!(to instanceof Node && event.currentTarget.contains(to))) setTarget(false);
-    },
-    onDrop(event: DragEvent) {
-      setTarget(false);
-      if (!isPaneDrag(event)) return;
-      event.preventDefault();
-      actions.closePane(event.dataTransfer.getData(TERMINAL_DRAG_MIME));
-    },
-  };
-
+/** What the surface can show, and the way to the other surfaces. */
+export function WorkspaceSidebar({ surface, onShow, asking, ...project }: WorkspaceSidebarProps) {
+  const { sidebar: SurfaceList } = surface;
   return (
     <>
-      {surface !== 'agents' && (
-        <SurfaceSwitch {...{ surface, setSurface }} waiting={questions.size} />
-      )}
-      {!surfaceHasNoSearch(surface) && (
-        <div className="sidebar-new">
-          <Button
-            kind="quiet"
-            icon="plus"
-            unavailable={isChat && NO_CHATS}
-            draggable={isTerminal}
-            onDragStart={(event) => {
-              event.dataTransfer.setData(TERMINAL_DRAG_MIME, NEW_ITEM_DRAG_ID);
-              event.dataTransfer.effectAllowed = 'copyMove';
-              setDragGhost(event, 'New shell');
-            }}
-            onClick={props.onNew}
-          >
-            {isTerminal ? 'New shell' : 'New chat'}
-          </Button>
-          <IconButton
-            icon="search"
-            label={isTerminal ? 'Find a shell' : 'Search chats'}
-            keys="⌘P"
-            unavailable={isChat && NO_CHATS}
-            onClick={props.onSearch}
-          />
-        </div>
-      )}
-      <div className="sidebar-list" data-drop={isTarget || undefined} {...paneDrops}>
-        {isTerminal && <ShellList {...{ shells, actions, questions, finishedUnseen }} />}
-        {isChat && <Empty>{NO_CHATS}</Empty>}
-        {surface === 'memory' && <MemoryRail projectPath={actions.projectPath} />}
-        {surface === 'agents' && <HqRail />}
-      </div>
+      {surface.chosenIn !== 'mode switch' && <SurfaceSwitch {...{ surface, onShow, asking }} />}
+      <SurfaceList {...project} visible />
       <div className="sidebar-foot">
         <UsagePanel />
         <AccountMenu variant="full" placement="up" />
@@ -104,26 +30,18 @@ export function WorkspaceSidebar(props: WorkspaceSidebarProps) {
   );
 }
 
-interface SurfaceSwitchProps extends Pick<WorkspaceSidebarProps, 'surface' | 'setSurface'> {
-  /** Shells that ask something. */
-  waiting: number;
-}
+type SurfaceSwitchProps = Pick<WorkspaceSidebarProps, 'surface' | 'onShow' | 'asking'>;
 
-function SurfaceSwitch({ surface, setSurface, waiting }: SurfaceSwitchProps) {
-  const asks = `${counted(waiting, 'shell')} waiting for you`;
-  const button = (value: 'chat' | 'terminal', label: string, tip: string, keys: string) => (
-    <Tooltip label={tip} keys={keys}>
-      <button type="button" aria-pressed={surface === value} onClick={() => setSurface(value)}>
-        {label}
-        {value === 'terminal' && waiting > 0 && surface !== 'terminal' && <Lamp label={asks} />}
-      </button>
-    </Tooltip>
-  );
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: a group of fields is something else
-    <div className="segmented segmented-wide" role="group" aria-label="Surface">
-      {button('chat', 'Chat', 'Chat', '⌘⇧←')}
-      {button('terminal', 'Terminal', waiting > 0 ? asks : 'Terminal', '⌘⇧→')}
-    </div>
-  );
-}
+const SurfaceSwitch = ({ surface, onShow, asking }: SurfaceSwitchProps) => (
+  // biome-ignore lint/a11y/useSemanticElements: a group of fields is something else
+  <div className="segmented segmented-wide" role="group" aria-label="Surface">
+    {SURFACES.filter(({ chosenIn }) => chosenIn === 'sidebar').map(({ id, title, keys }) => (
+      <Tooltip key={id} label={asking[id] ?? title} keys={keys && formatShortcut(keys)}>
+        <button type="button" aria-pressed={surface.id === id} onClick={() => onShow(id)}>
+          {title}
+          {asking[id] && surface.id !== id && <Lamp label={asking[id]} />}
+        </button>
+      </Tooltip>
+    ))}
+  </div>
+);

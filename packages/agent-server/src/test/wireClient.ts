@@ -50,7 +50,16 @@ export class WireClient {
     const control = await WireClient.control(service);
     const { result } = await control.ask('desktopHost.start', { locale: 'de-DE' });
     control.close();
-    const client = await WireClient.open({ ...service, port: (result as Address).port }, '/client');
+    return WireClient.greeted(
+      { ...service, port: (result as Address).port },
+      '/client',
+      capabilities,
+    );
+  }
+
+  /** Whatever it is, it says that it is a desktop window. */
+  static async greeted(service: Address, path: string, capabilities: readonly string[]) {
+    const client = await WireClient.open(service, path);
     const about = { kind: 'desktop', version: '1.2.3' };
     client.write({ type: 'hello', protocolVersion: 1, client: about, capabilities });
     client.write({ type: 'subscribe', channel: '*' });

@@ -18,7 +18,6 @@ export interface NewCommit {
   readonly options?: CommitOptions;
 }
 
-const HOOK_SECONDS = 15 * 60;
 const HOOKS = ['pre-commit', 'prepare-commit-msg', 'commit-msg'];
 /** What a commit fails with by itself; anything else is the word of a hook, if there is one. */
 const OWN_FAULTS: readonly (GitErrorCode | undefined)[] = [
@@ -51,7 +50,7 @@ export async function commit(
   const report = (text: string) => {
     told = (told + text).slice(-4000);
   };
-  const limits = { input: message, env, signal, report, seconds: HOOK_SECONDS, hooks: true };
+  const limits = { input: message, env, signal, report, hooks: true };
   const made = await changeGit(dirPath, args, limits);
   if (!made.success) return explain(dirPath, made, told.trim());
   const head = await runGit(dirPath, ['rev-parse', 'HEAD']);

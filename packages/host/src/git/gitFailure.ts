@@ -46,6 +46,11 @@ const REASONS: readonly (readonly [words: RegExp, explain: (subject: string) => 
         suggestion: `If you do, run: git config --global --add safe.directory "${path}"`,
       }),
   ],
+  [
+    // Its advice speaks of conflicts.
+    /(previous \S+ is now empty)/,
+    () => classifyGitError('nothing to commit'),
+  ],
   [/(not a git repository)/, () => failure('This folder is in no git repository.')],
   [
     /(?:open|create|unlink|opendir|stat|mkdir|rename)\w*(?: file| directory)? ?\(?['"]?([^'"\n]+?)['"]?\)?: Permission denied$/im,

@@ -38,7 +38,9 @@ export async function readHead(
 }
 
 /** "mode hash stage\tpath" of the index, "mode type hash\tpath" of a commit. */
-function readEntries(output: GitOutput): GitResult<{ readonly entries: readonly IndexEntry[] }> {
+export function readEntries(
+  output: GitOutput,
+): GitResult<{ readonly entries: readonly IndexEntry[] }> {
   if (!output.success) return output;
   const entries = output.stdout.split('\0').flatMap((line): IndexEntry[] => {
     const tab = line.indexOf('\t');

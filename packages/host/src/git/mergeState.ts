@@ -1,117 +1,73 @@
-import { join } from 'node:path';
-import type { ConflictedFile, MergeState } from '@brenvik/shared-types';
-import { openPlainFile, readPlainFile } from '../files/readPlainFile';
+import type { MergeState } from '@brenvik/shared-types';
+import { conflictedFile, readConflicts } from './conflicts';
+import type { Repository } from './repository';
 import { runGit } from './runGit';
+import { readNote, readUnderway } from './underway';
 
-/** Which of base (1), ours (2) and theirs (3) exist, as the two letters of git's short status. */
-const LETTERS: Readonly<Record<string, string>> = {
-  '123': 'UU',
-  '23': 'AA',
-  '1': 'DD',
-  '12': 'UD',
-  '13': 'DU',
-  '2': 'AU',
-  '3': 'UA',
-};
-
-const LARGEST_NOTE = 1024 * 1024;
-
-async function looksBinary(path: string): Promise<boolean> {
-  const file = await openPlainFile(path).catch(() => undefined);
-  if (!file) return false; // one side deleted it, or it is a folder: another repository inside this one
-  try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(8000), 0, 8000, 0);
-    return buffer.subarray(0, bytesRead).includes(0); // what git goes by, too
-  } finally {
-    await file.close();
-  }
-}
-
-async function conflictsIn(dirPath: string): Promise<ConflictedFile[]> {
-  const listed = await runGit(dirPath, ['ls-files', '--unmerged', '-z']);
-  const stages = new Map<string, string>();
-  for (const entry of listed.success ? listed.stdout.split('\0') : []) {
-    const [, stage, path] = /^\d+ \S+ ([123])\t(.+)$/s.exec(entry) ?? [];
-    if (stage && path) stages.set(path, (stages.get(path) ?? '') + stage);
-  }
-  return Promise.all(
-    [...stages].map(async ([path, found]) => {
-      const letters = LETTERS[found] ?? 'UU';
-      const isBinary = await looksBinary(join(dirPath, path));
-      return { path, isBinary, index: letters.charAt(0), working: letters.charAt(1) };
-    }),
-  );
-}
+const branchName = (ref: string | undefined) => ref?.replace(/^ref: |refs\/heads\//g, '') ?? null;
 
 /** Asked every few seconds for each open repository: git's own notes are files, and mostly there are none. */
-export async function readMergeState(dirPath: string): Promise<MergeState | undefined> {
-  const [gitDir, conflictedFiles] = await Promise.all([
-    runGit(dirPath, ['rev-parse', '--absolute-git-dir']),
-    conflictsIn(dirPath),
+export async function readMergeState(repository: Repository): Promise<MergeState> {
+  const { root } = repository;
+  const note = (name: string) => readNote(repository, name);
+  const [underway, conflicts, head] = await Promise.all([
+    readUnderway(repository),
+    readConflicts(repository),
+    note('HEAD'),
   ]);
-  if (!gitDir.success) return undefined;
-  const folder = gitDir.stdout.replace(/\n$/, '');
-  const note = (name: string) =>
-    readPlainFile(join(folder, name), LARGEST_NOTE).then(
-      (text) => text.toString().trim(),
-      () => undefined,
-    );
-  const branchName = (ref: string | undefined) => ref?.replace(/^ref: |refs\/heads\//g, '') ?? null;
+  const conflictedFiles = conflicts.map((conflict) => conflictedFile(repository, conflict));
+  const currentBranch = head?.startsWith('ref: ') ? branchName(head) : null;
 
   async function commitAt(hash: string | undefined) {
     if (!hash) return null;
-    const found = await runGit(dirPath, ['log', '-1', '--format=%s', hash, '--']);
-    return { hash, message: found.success ? found.stdout.trim() : '' };
+    const found = await runGit(root, ['log', '-1', '--format=%h %s', hash, '--']);
+    const [short = hash.slice(0, 7), ...message] = found.success
+      ? found.stdout.trim().split(' ')
+      : [];
+    return { hash: short, message: message.join(' ') };
   }
-  async function nameOf(hash: string | undefined) {
+  async function branchAt(hash: string | undefined) {
     if (!hash) return null;
-    const format = '--format=%(refname:short)';
-    const named = await runGit(dirPath, [
-      'for-each-ref',
-      format,
-      `--points-at=${hash}`,
-      'refs/heads',
-      'refs/remotes',
-    ]);
-    return (named.success && named.stdout.split('\n')[0]) || hash.slice(0, 8);
+    const args = ['for-each-ref', '--format=%(refname:short)', `--points-at=${hash}`];
+    const named = await runGit(root, [...args, 'refs/heads', 'refs/remotes']);
+    return (named.success && named.stdout.split('\n')[0]) || null;
   }
 
-  for (const [place, step, total] of [
-    ['rebase-merge', 'msgnum', 'end'],
-    ['rebase-apply', 'next', 'last'],
-  ] as const) {
-    const onto = await note(`${place}/onto`);
-    if (!onto) continue;
-    const branch = branchName(await note(`${place}/head-name`));
+  if (underway === 'rebase' || underway === 'am') {
+    const isMerging = (await note('rebase-merge/onto')) !== undefined;
+    const folder = isMerging ? 'rebase-merge' : 'rebase-apply';
+    const [name, onto, source, step, total] = await Promise.all([
+      note(`${folder}/head-name`),
+      note(`${folder}/onto`),
+      note('REBASE_HEAD'),
+      note(`${folder}/${isMerging ? 'msgnum' : 'next'}`),
+      note(`${folder}/${isMerging ? 'end' : 'last'}`),
+    ]);
+    const branch = name?.startsWith('refs/heads/') ? branchName(name) : currentBranch;
+    const [ontoBranch, sourceCommit] = await Promise.all([branchAt(onto), commitAt(source)]);
     return {
       state: 'rebasing',
-      currentBranch: branch,
-      mergingBranch: branch,
-      ontoBranch: await nameOf(onto),
-      sourceCommit: await commitAt(await note('REBASE_HEAD')),
-      rebaseStep: Number(await note(`${place}/${step}`)) || null,
-      rebaseTotalSteps: Number(await note(`${place}/${total}`)) || null,
+      ...{ currentBranch: branch, mergingBranch: branch, ontoBranch, sourceCommit },
+      rebaseStep: Number(step) || null,
+      rebaseTotalSteps: Number(total) || null,
       conflictedFiles,
     };
   }
-  const head = await note('HEAD');
-  const currentBranch = head?.startsWith('ref: ') ? branchName(head) : null;
-  const merged = await note('MERGE_HEAD');
-  if (merged) {
-    const named = /^Merge (?:remote-tracking )?branch '([^']+)'/.exec(
-      (await note('MERGE_MSG')) ?? '',
-    );
-    return {
-      state: 'merging',
-      currentBranch,
-      mergingBranch: named?.[1] ?? (await nameOf(merged.split('\n')[0])),
-      sourceCommit: await commitAt(merged.split('\n')[0]),
-      conflictedFiles,
-    };
+  if (underway === 'merge') {
+    const [merged, message = ''] = await Promise.all([note('MERGE_HEAD'), note('MERGE_MSG')]);
+    const [hash] = merged?.split('\n') ?? [];
+    const [, named] = /^Merge (?:remote-tracking )?branch '([^']+)'/.exec(message) ?? [];
+    const [mergingBranch, sourceCommit] = await Promise.all([
+      named ?? branchAt(hash),
+      commitAt(hash),
+    ]);
+    return { state: 'merging', currentBranch, mergingBranch, sourceCommit, conflictedFiles };
   }
-  const picked = await note('CHERRY_PICK_HEAD');
-  if (picked) {
-    const sourceCommit = await commitAt(picked);
+  if (underway) {
+    // A revert picks a commit as well, only backwards; its own message says so.
+    const source = await commitAt((await note('CHERRY_PICK_HEAD')) ?? (await note('REVERT_HEAD')));
+    const message = underway === 'revert' ? `Revert "${source?.message}"` : source?.message;
+    const sourceCommit = source && { ...source, message: message ?? '' };
     return { state: 'cherry-picking', currentBranch, sourceCommit, conflictedFiles };
   }
   return { state: 'none', currentBranch, conflictedFiles };

@@ -1,6 +1,7 @@
-import { lstat, readFile } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type FileDiff, failure, type GitRequests, type GitResult } from '@brenvik/shared-types';
+import { readPlainFile } from '../files/readPlainFile';
 import { readIndex } from './indexEntries';
 import { pathInFolder } from './pathsFromTop';
 import type { Repository } from './repository';
@@ -93,9 +94,9 @@ const COUNTED_BYTES = 4 * 1024 * 1024;
 
 async function lineCount(file: string): Promise<number> {
   const found = await lstat(file).catch(() => undefined);
-  if (!found?.isFile() || found.size > COUNTED_BYTES) return 0;
-  const content = await readFile(file).catch(() => Buffer.alloc(0));
-  if (content.subarray(0, 8000).includes(0)) return 0; // binary, by git's own rule
+  if (found?.isSymbolicLink()) return 1;
+  const content = await readPlainFile(file, COUNTED_BYTES).catch(() => undefined);
+  if (!content || content.subarray(0, 8000).includes(0)) return 0; // binary, by git's own rule
   let lines = content.length > 0 && content.at(-1) !== 10 ? 1 : 0;
   for (let at = content.indexOf(10); at >= 0; at = content.indexOf(10, at + 1)) lines += 1;
   return lines;

@@ -72,6 +72,9 @@ export async function readGitBytes(
   });
 }
 
+/** A long rebase, a slow hook or a clean-up of git's own must not be cut off halfway. */
+const CHANGE_SECONDS = 15 * 60;
+
 interface ChangeLimits extends GitLimits {
   /** Only the user's own commits, merges and pushes run the repository's hooks. */
   readonly hooks?: boolean;
@@ -85,6 +88,7 @@ export async function changeGit(
 ): Promise<GitOutput> {
   const answer = await run(cwd, args, {
     outlivesUs: true,
+    seconds: CHANGE_SECONDS,
     ...limits,
     config: hooks ? config : [NO_HOOKS, ...config],
   });

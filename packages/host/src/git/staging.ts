@@ -1,7 +1,8 @@
-import { lstat, readFile, rm } from 'node:fs/promises';
+import { lstat, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failure, type GitResult } from '@brenvik/shared-types';
 import { storageError, writeFileWhole } from '@brenvik/state';
+import { readPlainFile } from '../files/readPlainFile';
 import { applyHunk } from './applyHunk';
 import {
   conflictedPaths,
@@ -17,6 +18,7 @@ import { originsOf } from './readDiff';
 import type { Repository } from './repository';
 import { changeGit, readGitBytes, runGit } from './runGit';
 
+const LARGEST_TEXT = 50 * 1024 * 1024;
 const nulEnded = (paths: readonly string[]) => paths.map((path) => `${path}\0`).join('');
 
 /** Stages files as they are on the disk, deleted ones as well. */
@@ -182,7 +184,7 @@ export async function discardHunk(
   try {
     const found = await lstat(file).catch(() => undefined);
     if (found && !found.isFile()) return failure(`"${path}" can only be discarded as a whole.`);
-    const content = found ? await readFile(file) : Buffer.alloc(0);
+    const content = found ? await readPlainFile(file, LARGEST_TEXT) : Buffer.alloc(0);
     const changed = applyHunk(content, hunk, true);
     if (!changed) return MOVED_ON;
     if (changed.length === 0 && !staged) {

@@ -3,6 +3,7 @@ import type { HostCore } from '../hostCore';
 import { createRepositoryQueue } from './repositoryQueue';
 import { startGitChanges } from './startGitChanges';
 import { startGitCredentials } from './startGitCredentials';
+import { startGitMerging } from './startGitMerging';
 import { startGitNetwork } from './startGitNetwork';
 import { startGitReading } from './startGitReading';
 import { startGitStaging } from './startGitStaging';
@@ -14,6 +15,7 @@ export function startGit(core: HostCore): Stop {
     startGitReading(core),
     startGitStaging(core, queue),
     startGitChanges(core, queue),
+    startGitMerging(core, queue),
     startGitNetwork(core, queue),
     startGitCredentials(core),
   ]);

@@ -1,18 +1,10 @@
-import {
-  failure,
-  type GitResult,
-  type GitStatus,
-  IPC,
-  type Stop,
-  stopAll,
-} from '@brenvik/shared-types';
+import { type GitStatus, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { createHeldStates } from './heldStates';
-import { readMergeState } from './mergeState';
+import { lookAt, lookAtFile } from './lookAt';
 import { parseStatus } from './parseStatus';
-import { pathsFromTop } from './pathsFromTop';
 import { diffStat, fileAtRef, stagedDiff, workingDiff } from './readDiff';
-import { findRepository, type Repository } from './repository';
+import type { Repository } from './repository';
 import { type GitOutput, runGit } from './runGit';
 
 const lineOf = (output: GitOutput) => (output.success && output.stdout.trim()) || null;
@@ -27,16 +19,12 @@ const STATUS = [
   '--ignore-submodules=dirty',
 ];
 
-export async function readStatus(
-  dirPath: string,
-): Promise<GitResult<{ readonly status: GitStatus }>> {
-  const found = await findRepository(dirPath);
-  if (!found.success) return found;
-  const { root, prefix } = found.repository;
-  const status = await runGit(root, STATUS);
-  if (!status.success) return status;
-  return { success: true, status: parseStatus(status.stdout, prefix) };
-}
+export const readStatus = (dirPath: string) =>
+  lookAt<{ readonly status: GitStatus }>(dirPath, async ({ root, prefix }) => {
+    const status = await runGit(root, STATUS);
+    if (!status.success) return status;
+    return { success: true, status: parseStatus(status.stdout, prefix) };
+  });
 
 async function readFileStatus(repository: Repository, path: string) {
   const status = await runGit(repository.root, [...STATUS, '--', path]);
@@ -81,17 +69,6 @@ async function readLog(dirPath: string, maxCount = 100) {
   return { success: true as const, log: { all } };
 }
 
-async function ofFile<T extends object>(
-  dirPath: string,
-  path: string,
-  look: (repository: Repository, path: string) => Promise<GitResult<T>>,
-): Promise<GitResult<T>> {
-  const found = await findRepository(dirPath);
-  if (!found.success) return found;
-  const places = pathsFromTop(found.repository, [path]);
-  return places.success ? look(found.repository, places.paths[0] ?? '') : places;
-}
-
 /** Looks at repositories; nothing here waits for what changes them. */
 export function startGitReading({ router, events }: HostCore): Stop {
   const held = createHeldStates(events);
@@ -105,27 +82,18 @@ export function startGitReading({ router, events }: HostCore): Stop {
     }),
     router.register(IPC.git.status, (_, dirPath) => held.keep('status', dirPath, readStatus)),
     router.register(IPC.git.statusFile, (_, dirPath, path) =>
-      ofFile(dirPath, path, readFileStatus),
+      lookAtFile(dirPath, path, readFileStatus),
     ),
     router.register(IPC.git.diff, (_, dirPath, path, staged) =>
-      ofFile(dirPath, path, staged ? stagedDiff : workingDiff),
+      lookAtFile(dirPath, path, staged ? stagedDiff : workingDiff),
     ),
-    router.register(IPC.git.diffStat, async (_, dirPath) => {
-      const found = await findRepository(dirPath);
-      return found.success ? diffStat(found.repository) : found;
-    }),
+    router.register(IPC.git.diffStat, (_, dirPath) => lookAt(dirPath, diffStat)),
     router.register(IPC.git.fileAtRef, (_, dirPath, ref, path) =>
-      ofFile(dirPath, path, (repository, place) => fileAtRef(repository, ref, place)),
+      lookAtFile(dirPath, path, (repository, place) => fileAtRef(repository, ref, place)),
     ),
     router.register(IPC.git.branches, (_, dirPath) => held.keep('branches', dirPath, readBranches)),
     router.register(IPC.git.getState, (_, dirPath) => held.get(dirPath)),
     router.register(IPC.git.log, (_, dirPath, maxCount) => readLog(dirPath, maxCount)),
-    router.register(IPC.git.getMergeState, async (_, dirPath) => {
-      const state = await readMergeState(dirPath);
-      return state
-        ? { success: true as const, ...state }
-        : failure('This folder is in no repository.');
-    }),
     router.register(IPC.git.getUser, async (_, dirPath) => {
       const read = async (key: string) => lineOf(await runGit(dirPath, ['config', '--get', key]));
       const [name, email] = await Promise.all([read('user.name'), read('user.email')]);

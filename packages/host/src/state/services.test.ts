@@ -46,13 +46,12 @@ test('pages change single keys of the user and never see or lose those of the ac
   expect(readFileSync(join(stateDir, 'secrets.json'), 'utf8')).not.toContain('jiraSite');
 });
 
-test('the next start opens the tabs as they were left, and the place is told to the other clients', async () => {
+test('the shared place is told to the other clients, and the next start still knows it', async () => {
   const first = startTestHost();
   first.clients.attach('window:1', 'window', ['ui']);
   first.clients.attach('phone', 'phone', ['ui']);
   const place: WorkspacePlace = { openProjectPaths: ['/a'], activeProjectPath: '/a', by: 'web' };
 
-  await first.invoke('state:setOpenProjects', ['/b', '/a'], '/a');
   await first.as('phone')('place:set', place);
   first.stop();
 
@@ -61,8 +60,6 @@ test('the next start opens the tabs as they were left, and the place is told to 
   ]);
   const second = startTestHost({ stateDir: first.stateDir });
   expect(await second.invoke('place:get')).toEqual(place);
-  const opened = await second.invoke('state:loadProject', '/a');
-  expect(opened?.lastAccessed).toBeGreaterThan(Date.now() - 5000);
 });
 
 test('two windows that change the project list at the same time both keep what they changed', async () => {

@@ -33,12 +33,6 @@ export function startState(core: HostCore): Stop {
       updateProjectState(path, () => state, stateDir);
       return true;
     }),
-    router.register(IPC.state.setOpenProjects, (_, openProjectPaths, activeProjectPath) => {
-      const change = { openProjectPaths, activeProjectPath };
-      updateGlobalState((state) => ({ ...state, ...change }), stateDir);
-      if (!activeProjectPath) return;
-      updateProjectState(activeProjectPath, () => ({ lastAccessed: Date.now() }), stateDir);
-    }),
 
     router.register(IPC.state.changeProjects, ({ clientId }, changes) => {
       const list = changeSavedProjects(changes, stateDir);

@@ -1,4 +1,4 @@
-import type { IBuffer, IBufferCell, Terminal } from '@xterm/headless';
+import type { IBuffer, IBufferCell, IBufferLine, Terminal } from '@xterm/headless';
 
 type Style = Omit<IBufferCell, 'getWidth' | 'getChars' | 'getCode'>;
 
@@ -43,13 +43,38 @@ function styleCodes(style: Style): string {
   return `\x1b[0${set}${colorCodes(style, 'Fg')}${colorCodes(style, 'Bg')}m`;
 }
 
+/** A row's own memory: three numbers for each cell. The first holds its letter and its width, the others its style. */
+interface RowInside {
+  readonly _line: { readonly _data: Uint32Array; getTrimmedLength(): number };
+}
+const LETTER = 0x1fffff;
+const WIDTH_SHIFT = 22;
+
+const letters = new Uint16Array(8192);
+const letterBytes = Buffer.from(letters.buffer);
+
+/** The cells of a row as text. A row at a time this is ten times as fast as the terminal's own way, letter by letter. */
+function cellsText(line: IBufferLine, cells: Uint32Array, from: number, end: number): string {
+  let count = 0;
+  for (let column = from; column < end; ) {
+    const cell = cells[column * 3] ?? 0;
+    const letter = cell & LETTER;
+    // Letters with accents of their own lie elsewhere, and some take two units.
+    if (cell & (LETTER + 1) || letter > 0xffff) return line.translateToString(false, from, end);
+    letters[count++] = letter || 0x20;
+    column += cell >>> WIDTH_SHIFT || 1;
+  }
+  return letterBytes.toString('utf16le', 0, count * 2);
+}
+
 /** One row, with nothing of its style left behind: the next line would begin in its colour. */
 function rowText(buffer: IBuffer, row: number, cell: IBufferCell): string {
   const line = buffer.getLine(row);
   if (!line) return '';
+  const { _line: inside } = line as unknown as RowInside;
+  const { _data: cells } = inside;
   const fills = buffer.getLine(row + 1)?.isWrapped ?? false;
-  let end = line.length;
-  while (!fills && end > 0 && line.getCell(end - 1, cell)?.getCode() === 0) end -= 1;
+  const end = fills ? line.length : inside.getTrimmedLength();
   let text = '';
   let codes = '\x1b[m';
   const wear = (style: Style) => {
@@ -57,10 +82,20 @@ function rowText(buffer: IBuffer, row: number, cell: IBufferCell): string {
     if (next !== codes) text += next;
     codes = next;
   };
-  for (let column = 0; column < end; column += 1) {
-    if (!line.getCell(column, cell) || cell.getWidth() === 0) continue;
+  for (let column = 0; column < end; ) {
+    // Cells of one style go together: asking for each alone would take ten times as long.
+    let next = column + 1;
+    while (
+      next < end &&
+      cells[next * 3 + 1] === cells[column * 3 + 1] &&
+      cells[next * 3 + 2] === cells[column * 3 + 2]
+    ) {
+      next += 1;
+    }
+    line.getCell(column, cell);
     wear(cell);
-    text += cell.getChars() || ' ';
+    text += cellsText(line, cells, column, next);
+    column = next;
   }
   if (line.getCell(end, cell) && !cell.isBgDefault()) {
     wear(cell);

@@ -1,0 +1,35 @@
+import { isOwnerOnly, isRemoteSafe } from '@brenvik/shared-types';
+
+/** Who is at the other end of a connection. This is decided once, where the connection is accepted. */
+export interface RequestContext {
+  /** "window:" and the page id, "remote:" and the paired client's id, or "remote". */
+  readonly clientId: string;
+  /** A window of this computer may use every channel. */
+  readonly kind: 'window' | 'remote';
+  readonly userId: string | null;
+  /** The page channel's own request event, for windows of this process. */
+  readonly native?: unknown;
+  /** A paired client that does not belong to the owner of this host. */
+  readonly guest?: true;
+}
+
+/** A phone or a browser on another device. Each of its sessions is a client of its own. */
+export function remoteContext(session: unknown, guest: unknown): RequestContext {
+  const isNamed = typeof session === 'string' && /^[\w-]{1,64}$/.test(session);
+  return {
+    clientId: isNamed ? `remote:${session}` : 'remote',
+    kind: 'remote',
+    userId: null,
+    ...(guest === true && { guest }),
+  };
+}
+
+/** Why this caller may not use the channel, and does not hear its events. Undefined: it may. */
+export function refusalOf({ kind, guest }: RequestContext, channel: string): string | undefined {
+  if (kind === 'window') return undefined;
+  if (!isRemoteSafe(channel)) return `"${channel}" is not available for remote access.`;
+  if (guest && isOwnerOnly(channel)) {
+    return `"${channel}" is not available for remote access by guests.`;
+  }
+  return undefined;
+}

@@ -1,0 +1,73 @@
+import { basename } from 'node:path';
+import { type FullState, messageOf, normalizeEditorTabState } from '@brenvik/shared-types';
+import { readDatabase } from './database';
+import { type GlobalState, loadGlobalState, NEW_STATE, updateGlobalState } from './globalState';
+import { loadProjectFields, saveProjectState } from './projectState';
+import { loadSettings, saveSettings } from './settings';
+import { ensureDirectories } from './stateDir';
+
+/** The times alone, for a list of hundreds of projects. */
+function loadLastAccessed(stateDir: string): Record<string, number> {
+  const query = "SELECT path, state ->> '$.lastAccessed' FROM projects";
+  const rows = readDatabase(stateDir, (database) => database.prepare(query).raw().all()) ?? [];
+  const times = rows as [path: string, time: number | null][];
+  return Object.fromEntries(times.flatMap(([path, time]) => (time ? [[path, time]] : [])));
+}
+
+/** What a window restores: its tabs in order, the known projects, its measures. Chats load with their project. */
+export function loadFullState(stateDir: string): FullState {
+  const global = { ...NEW_STATE, ...loadGlobalState(stateDir) };
+  const names = new Map(global.savedProjects.map(({ path, name }) => [path, name]));
+  return {
+    openProjects: global.openProjectPaths.map((projectPath) => {
+      const fields = loadProjectFields(stateDir, projectPath);
+      const projectName = names.get(projectPath) || basename(projectPath) || projectPath;
+      return { ...fields, ...normalizeEditorTabState(fields), projectPath, projectName };
+    }),
+    activeProjectPath: global.activeProjectPath,
+    savedProjects: global.savedProjects,
+    lastAccessed: loadLastAccessed(stateDir),
+    settings: loadSettings(stateDir),
+    sidebarWidth: global.sidebarWidth,
+    filePanelWidth: global.filePanelWidth,
+    sidebarCollapsed: global.sidebarCollapsed,
+    wallMode: global.wallMode,
+  };
+}
+
+const SAVED_AS_SENT = [
+  'activeProjectPath',
+  'savedProjects',
+  'sidebarWidth',
+  'filePanelWidth',
+  'sidebarCollapsed',
+  'wallMode',
+] as const;
+
+/**
+ * Writes what a page sent. What it left out stays, and so does every field that others wrote meanwhile. `more` is what
+ * the desktop process knows of the page's window. False: not everything was saved.
+ */
+export function saveFullState(
+  state: Partial<FullState>,
+  stateDir: string,
+  more: Partial<GlobalState> = {},
+): boolean {
+  try {
+    ensureDirectories(stateDir);
+    const sent = SAVED_AS_SENT.filter((key) => state[key] !== undefined);
+    const fields = Object.fromEntries(sent.map((key) => [key, state[key]]));
+    updateGlobalState((stored) => ({ ...stored, ...fields, ...more }), stateDir);
+    const lastAccessed = Date.now();
+    for (const project of state.openProjects ?? []) {
+      if (!saveProjectState(project.projectPath, { ...project, lastAccessed }, stateDir)) {
+        return false;
+      }
+    }
+    if (state.settings) saveSettings(state.settings, stateDir);
+    return true;
+  } catch (error) {
+    console.warn(`[state] the state could not be saved: ${messageOf(error)}`);
+    return false;
+  }
+}

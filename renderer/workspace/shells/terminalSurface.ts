@@ -1,0 +1,20 @@
+import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
+import type { Surface } from '../../app/features/feature';
+import { ShellSidebar } from '../sidebar/ShellSidebar';
+import { ShellSearchPalette } from './ShellSearchPalette';
+import { TerminalHost } from './TerminalHost';
+
+/** Loaded with the workspace: most windows begin here. */
+export const TERMINAL_SURFACE: Surface = {
+  id: 'terminal',
+  title: 'Terminal',
+  icon: 'terminal',
+  keys: DEFAULT_SHORTCUTS['view.terminal'],
+  order: 2,
+  chosenIn: 'sidebar',
+  listTitle: 'Shells',
+  sidebar: ShellSidebar,
+  main: TerminalHost,
+  stays: true,
+  picker: ShellSearchPalette,
+};

@@ -1,0 +1,48 @@
+import type { OpenProjectTab } from '@brenvik/shared-types';
+import { useCommandHandlers } from '../app/commandBus';
+import type { Surface } from '../app/features/feature';
+import { isBuilt } from '../app/features/notYet';
+import { FilesFullscreen } from '../files/feature';
+import type { useShellsHere } from './shells/useShellsHere';
+import { SURFACES } from './surfaces';
+import { gitCommands } from './useGitCommands';
+import type { useWorkspaceView } from './useWorkspaceView';
+import { openDialog, openFullScreen, toggleSidebar } from './workspaceView';
+
+interface WorkspaceCommandsOptions {
+  readonly tabs: readonly OpenProjectTab[];
+  readonly onSelectTab: (path: string) => void;
+  readonly onOpenLauncher: () => void;
+  readonly surface: Surface;
+  readonly workingFolder: string;
+  readonly onChoose: (surfaceId: string) => void;
+  readonly onTogglePanel: () => void;
+  readonly change: ReturnType<typeof useWorkspaceView>[1];
+  readonly shellsHere: ReturnType<typeof useShellsHere>;
+}
+
+/** The commands that the workspace answers while a project is open. */
+export function useWorkspaceCommands(options: WorkspaceCommandsOptions): void {
+  const { surface, change, shellsHere, onChoose } = options;
+  const projectSurfaces = SURFACES.filter(({ chosenIn }) => chosenIn !== 'mode switch');
+
+  useCommandHandlers({
+    'sidebar.toggle': () => change(toggleSidebar),
+    // The company's screen answers it in its own mode.
+    'panel.toggle': surface.chosenIn === 'mode switch' ? undefined : options.onTogglePanel,
+    'surface.search': surface.picker && (() => change(openDialog, 'picker')),
+    'project.launcher': options.onOpenLauncher,
+    ...Object.fromEntries(projectSurfaces.map(({ id }) => [`view.${id}`, () => onChoose(id)])),
+    'terminal.new': () => shellsHere.createInFront(),
+    'terminal.show': (id) => typeof id === 'string' && shellsHere.goTo(id),
+    'editor.fullscreen': isBuilt(FilesFullscreen)
+      ? () => change(openFullScreen, 'files')
+      : undefined,
+    ...gitCommands(options.workingFolder),
+    ...Object.fromEntries(
+      options.tabs
+        .slice(0, 9)
+        .map(({ path }, index) => [`project.switch${index + 1}`, () => options.onSelectTab(path)]),
+    ),
+  });
+}
