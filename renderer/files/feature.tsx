@@ -12,10 +12,7 @@ import type {
   ReviewFullscreenProps,
 } from './props';
 
-// A component that is there is fetched on first use:
-//   export const FileTree = loadOnUse(async () => (await import('./FileTree')).FileTree);
-
-export const FileTree: FunctionComponent<FileTreeProps> = notYet('The file tree is');
+export const FileTree = loadOnUse<FileTreeProps>(async () => (await import('./FileTree')).FileTree);
 export const FileEditor = loadOnUse<FileEditorProps>(
   async () => (await import('./FileEditor')).FileEditor,
 );
@@ -36,7 +33,7 @@ export default {
       icon: 'search',
       keys: DEFAULT_SHORTCUTS['panel.search'],
       order: 1,
-      component: notYet('The search in files is'),
+      component: loadOnUse(async () => (await import('./SearchPanel')).SearchPanel),
     },
     {
       kind: 'review',

@@ -19,6 +19,8 @@ interface TreeProps<T extends TreeNode> {
   nodes: readonly T[];
   row?: (node: T) => Omit<TreeRowProps, 'node'>;
   selected?: string;
+  /** Moves the focus to that node as soon as it is there, once for each object. */
+  focusOn?: { readonly key: string };
   onOpen: (node: T) => void;
   onToggle: (node: T) => void;
 }
@@ -30,6 +32,7 @@ export function Tree<T extends TreeNode>({
   nodes,
   row,
   selected,
+  focusOn,
   onOpen,
   onToggle,
 }: TreeProps<T>) {
@@ -53,6 +56,7 @@ export function Tree<T extends TreeNode>({
       className="list"
       keys={nodes.map((node) => node.id)}
       selected={selected}
+      focusOn={focusOn}
       onRowKey={(event, index, go) => {
         const node = nodes[index];
         if (!node) return;

@@ -14,6 +14,8 @@ interface VirtualRowsProps extends Omit<ComponentProps<'div'>, 'children'> {
   keys: readonly string[];
   /** The key of the chosen row: it is where Tab arrives, and it is scrolled into view when it changes. */
   selected?: string;
+  /** Moves the focus to that row as soon as it is there, once for each object. A focus elsewhere stays. */
+  focusOn?: { readonly key: string };
   /** Rows that the arrows pass over. */
   isHeading?: (index: number) => boolean;
   /** Further keys of the pattern; `go` moves the focus. */
@@ -26,6 +28,7 @@ interface VirtualRowsProps extends Omit<ComponentProps<'div'>, 'children'> {
 export function VirtualRows({
   keys,
   selected,
+  focusOn,
   isHeading,
   onRowKey,
   itemRole,
@@ -69,6 +72,15 @@ export function VirtualRows({
       `[data-index="${active}"] [tabindex="0"]`,
     );
     row?.focus({ preventScroll: true });
+  });
+
+  const answered = useRef(focusOn);
+  useEffect(() => {
+    const wanted = focusOn ? keys.indexOf(focusOn.key) : -1;
+    if (answered.current === focusOn || wanted < 0) return;
+    answered.current = focusOn;
+    const { activeElement } = document;
+    if (activeElement === document.body || frame.current?.contains(activeElement)) go(wanted);
   });
 
   const chosen = selected === undefined ? -1 : keys.indexOf(selected);

@@ -17,7 +17,7 @@ interface RankingOptions {
   readonly groupOrder?: readonly string[];
 }
 
-interface Scored<T> {
+export interface Scored<T> {
   readonly row: T;
   readonly score: number;
 }
@@ -31,7 +31,7 @@ const byScore: Order = (one, other) =>
 const asGiven: Order = () => 0;
 
 /** Of thousands of rows a picker shows a few, so the others are never sorted. */
-function keepBest<T extends PaletteCandidate>(
+export function keepBest<T extends PaletteCandidate>(
   best: Scored<T>[],
   scored: Scored<T>,
   limit: number,

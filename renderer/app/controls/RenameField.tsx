@@ -39,9 +39,10 @@ export function RenameField({ label, value, onSave, onEnd }: RenameFieldProps) {
   function finishByKey(isSaved: boolean) {
     const place = field.current?.closest('.row, .split-pane');
     finish(isSaved);
-    setTimeout(() =>
-      place?.querySelector<HTMLElement>('button.row-title, .xterm-helper-textarea')?.focus(),
-    );
+    setTimeout(() => {
+      const inside = place?.querySelector<HTMLElement>('button.row-title, .xterm-helper-textarea');
+      (inside ?? (place as HTMLElement | null))?.focus();
+    });
   }
   return (
     <input

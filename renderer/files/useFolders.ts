@@ -1,0 +1,55 @@
+import type { FileNode } from '@brenvik/shared-types';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { bridge } from '../app/bridge';
+import { isWithinFolder } from '../app/format';
+import { useFilesWatcher } from '../app/useFilesWatcher';
+import type { Listings } from './treeNodes';
+
+const isSame = (one: readonly FileNode[], other: readonly FileNode[]) =>
+  one.length === other.length &&
+  one.every(({ path, type }, index) => path === other[index]?.path && type === other[index].type);
+
+/** The folders of a project, each read when it is opened, and again when files change while the tree is on screen. */
+export function useFolders(root: string, active: boolean) {
+  const [listings, setListings] = useState<Listings>(new Map());
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
+  /** Answers may overtake each other: the last question to a folder counts. */
+  const lastReads = useRef(new Map<string, symbol>());
+
+  async function reload(folder: string) {
+    const turn = Symbol();
+    lastReads.current.set(folder, turn);
+    const found = await bridge.fs.readDirectory(folder, 0).catch(() => undefined);
+    if (lastReads.current.get(folder) !== turn) return;
+    // What git keeps for itself is none of the project's files.
+    const entries = found?.filter(({ name }) => name !== '.git') ?? found;
+    setListings((now) => {
+      const before = now.get(folder);
+      // A folder that cannot be read shows as an empty one; a call that failed leaves what is shown.
+      const next = entries ?? (entries === null || !before ? [] : before);
+      return before && isSame(before, next) ? now : new Map(now).set(folder, next);
+    });
+  }
+  /** The folder, and every open one below it: they may have changed while nobody looked. */
+  function reloadWithin(folder: string) {
+    for (const open of new Set([folder, ...expanded]))
+      if (isWithinFolder(open, folder)) void reload(open);
+  }
+  const look = useEffectEvent(() => reloadWithin(root));
+  useEffect(() => {
+    if (active) look();
+  }, [active]);
+  useFilesWatcher(active ? root : undefined, () => reloadWithin(root));
+
+  return {
+    listings,
+    expanded,
+    reload,
+    open(folder: string) {
+      setExpanded((now) => new Set(now).add(folder));
+      reloadWithin(folder);
+    },
+    close: (folder: string) =>
+      setExpanded((now) => new Set([...now].filter((open) => open !== folder))),
+  };
+}
