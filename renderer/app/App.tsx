@@ -15,9 +15,9 @@ import { runMenuAction } from './menu/menuActions';
 import { useMenuKeys } from './menu/menuKeys';
 import { useMenuContext } from './menuState';
 import { CommandPalette } from './palette/CommandPalette';
+import { addProject, openFolderAsProject } from './projectList';
 import { addTab, closeTab, cycleTabs, openTab, reorderTabs, selectTab, tabOf } from './projectTabs';
 import { ScreenBoundary } from './ScreenBoundary';
-import { addSavedProject, openFolderAsProject } from './savedProjects';
 import { ProjectStrip } from './topbar/ProjectStrip';
 import { TopBarStart } from './topbar/slots';
 import { TopBar } from './topbar/TopBar';
@@ -76,7 +76,7 @@ export function App() {
     setSettingsOpen(false);
     setAppMode('editor');
     // So that the launcher knows it from now on. If it cannot be noted, the project still opens.
-    addSavedProject(tabOf(path, name)).catch(() => undefined);
+    addProject(tabOf(path, name)).catch(() => undefined);
   }
   function showAgents() {
     setLauncherOpen(false);

@@ -1,6 +1,7 @@
 import type { FullState, WorkspacePlace } from '@brenvik/shared-types';
 import { useEffect, useRef, useState } from 'react';
 import { bridge } from './bridge';
+import { addProject, readProjects } from './projectList';
 import {
   mergeWorkspaceTabs,
   NO_PROJECTS,
@@ -9,7 +10,6 @@ import {
   restoreTabs,
   tabOf,
 } from './projectTabs';
-import { addSavedProject, offerRecentProjects } from './savedProjects';
 import { isWebMode } from './webMode';
 
 const PLACE_DELAY_MS = 1000;
@@ -39,7 +39,6 @@ export function useProjectTabs(): WindowProjects {
     void readStart().then((start) => {
       if (visit.signal.aborted) return;
       setPhase(start.state ? 'ready' : 'failed');
-      offerRecentProjects(start.state?.savedProjects ?? []);
       maySave.current ||= !!start.state && start.isNews;
       // What was opened from elsewhere while we read stays open, in front.
       setProjects((now) => now.tabs.reduce(openTab, start.projects));
@@ -82,7 +81,7 @@ interface Start {
 
 async function readStart(): Promise<Start> {
   const [state, place, isNew, initialPath, launchPath] = await Promise.all([
-    answerOf(bridge.state?.load?.()),
+    answerOf(readProjects()),
     Promise.race([answerOf(bridge.place?.get?.()), pause(LONGEST_PLACE_MS)]),
     answerOf(bridge.app?.isNewWindow?.()),
     answerOf(bridge.app?.getInitialProject?.()),
@@ -90,7 +89,7 @@ async function readStart(): Promise<Start> {
   ]);
   const named = initialPath ?? launchPath;
   // The launcher then knows it too. If it cannot be noted, the project still opens.
-  if (named) addSavedProject(tabOf(named)).catch(() => undefined);
+  if (named) addProject(tabOf(named)).catch(() => undefined);
   if (isNew || initialPath) {
     // Opened beside the windows whose projects are stored. Nobody tells that a second time, after a reload.
     const projects = openTab(NO_PROJECTS, initialPath ?? undefined);

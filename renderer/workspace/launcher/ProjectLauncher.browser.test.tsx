@@ -1,10 +1,12 @@
-import type { FullState, SavedProject } from '@brenvik/shared-types';
+import type { ProjectListChanges, SavedProject } from '@brenvik/shared-types';
+import { applyProjectChanges } from '@brenvik/shared-types/project-list';
 import axe from 'axe-core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { AuthProvider } from '../../account/AuthProvider';
 import '../../app/look/index.css';
+import { readProjects } from '../../app/projectList';
 import { type FakeAnswers, installFakeBridge } from '../../app/testing/fakeBridge';
 import { ProjectLauncher } from './ProjectLauncher';
 
@@ -20,24 +22,20 @@ const GARDEN = at('/work/garden');
 /** The stored list, which other windows change as well, and the folders that are there. */
 function host(savedProjects: readonly SavedProject[], answers: FakeAnswers = {}) {
   const folders = new Set(savedProjects.map(({ path }) => path));
-  const stored: { projects: readonly SavedProject[]; activePath: string | null } = {
-    projects: savedProjects,
-    activePath: null,
-  };
+  const stored = { projects: savedProjects };
   const fake = installFakeBridge({
     'auth.getUser': { user: null, isAuthenticated: false },
     'state.load': () => ({
       savedProjects: stored.projects,
-      activeProjectPath: stored.activePath,
       openProjects: [],
       lastAccessed: Object.fromEntries(
         savedProjects.map(({ path }, place) => [path, 1e12 - place]),
       ),
     }),
-    'state.save': (state: FullState) => {
-      stored.projects = state.savedProjects;
-      stored.activePath = state.activeProjectPath;
-      return true;
+    'state.changeProjects': (changes: ProjectListChanges) => {
+      const list = applyProjectChanges({ ...stored, activePath: null }, changes);
+      stored.projects = list.projects;
+      return list;
     },
     'fs.readDirectory': (path: string) => (folders.has(path) ? [] : null),
     'git.status': { success: false, error: 'not a repository' },
@@ -48,14 +46,17 @@ function host(savedProjects: readonly SavedProject[], answers: FakeAnswers = {})
 
 const onOpenProject = vi.fn();
 const onDismiss = vi.fn();
-const open = () =>
-  render(
+async function open() {
+  // The app reads the list when it starts.
+  await readProjects().catch(() => undefined);
+  return render(
     <AuthProvider>
       <div style={{ height: 500 }}>
         <ProjectLauncher onOpenProject={onOpenProject} onDismiss={onDismiss} />
       </div>
     </AuthProvider>,
   );
+}
 const search = () => page.getByRole('combobox', { name: 'Search projects' });
 const rows = () =>
   page
@@ -148,12 +149,14 @@ test('a clone that is refused asks who you are, and goes on into the folder that
   await userEvent.keyboard('robin{Tab}secret{Enter}');
 
   await expect.poll(() => onOpenProject.mock.calls).toEqual([[at('/code/garden')]]);
-  expect(stored).toEqual({ projects: [at('/code/garden')], activePath: '/code/garden' });
+  expect(stored.projects).toEqual([at('/code/garden')]);
   expect(callsOf('dialog.openFolder')).toHaveLength(1);
 });
 
 test('a list that cannot be read says so, and is read again', async () => {
-  const { answer } = host([], { 'state.load': () => Promise.reject(new Error('locked')) });
+  const { answer } = host([]);
+  await readProjects();
+  answer('state.load', () => Promise.reject(new Error('locked')));
   await open();
   await expect.element(page.getByText('Brenvik could not read your projects.')).toBeVisible();
 

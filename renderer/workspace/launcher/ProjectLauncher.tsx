@@ -91,7 +91,6 @@ export function ProjectLauncher({
       const { isMissing } = await refreshProjectMeta(project.path);
       if (isMissing) return;
     }
-    void saved.selectProject(project.path);
     onOpenProject(project);
   }
   function openPicked(project: SavedProject | null) {
@@ -230,7 +229,7 @@ export function ProjectLauncher({
           isOpen={openPaths.has(current.path)}
           lastAccessed={lastAccessed[current.path]}
           onOpen={() => void open(current)}
-          onPin={() => void saved.togglePin(current.path)}
+          onPin={() => void saved.togglePin(current)}
           onRemove={() => remove(current)}
         />
       )}

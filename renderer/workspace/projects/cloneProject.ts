@@ -2,7 +2,7 @@ import type { SavedProject } from '@brenvik/shared-types';
 import { isCloneableRepoUrl, repoNameFromUrl } from '@brenvik/shared-types/git-url';
 import { messageOf } from '@brenvik/shared-types/result';
 import { bridge } from '../../app/bridge';
-import { projectAt } from '../../app/savedProjects';
+import { projectAt } from '../../app/projectList';
 import { isWebMode } from '../../app/webMode';
 
 interface Credential {

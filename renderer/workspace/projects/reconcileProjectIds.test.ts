@@ -9,38 +9,23 @@ afterEach(() => {
 
 const project = (path: string, projectId?: string) => ({ path, name: path, projectId });
 
-test('moved folders are followed, new ones get their id, and two on one folder become one', async () => {
-  const places: Record<string, string> = { a: '/now/a', b: '/b', c: '/b' };
+test('moved folders are followed, new ones get their id, and the rest stays as it is', async () => {
+  const folders: Record<string, string> = { a: '/now/a', b: '/b' };
   installFakeBridge({
-    'projects.pathFor': (id: string) => places[id] ?? null,
+    'projects.pathFor': (id: string) => folders[id] ?? null,
     'projects.resolve': (path: string) =>
       path === '/gone' ? Promise.reject(new Error('no such folder')) : `id of ${path}`,
   });
-  const saved = [
-    project('/old/a', 'a'),
-    project('/b', 'b'),
-    project('/copy', 'c'),
-    project('/new'),
-    project('/gone', 'lost'),
-  ];
 
+  const saved = [project('/a', 'a'), project('/b', 'b'), project('/new'), project('/gone', 'lost')];
   expect(await reconcileProjectIds(saved)).toEqual({
-    projects: [
-      { ...project('/now/a', 'a'), name: '/old/a' },
-      project('/b', 'b'),
-      project('/new', 'id of /new'),
-      project('/gone', 'lost'),
-    ],
-    moved: new Map([
-      ['/old/a', '/now/a'],
-      ['/copy', '/b'],
-    ]),
-    changed: true,
+    '/a': { path: '/now/a' },
+    '/new': { projectId: 'id of /new' },
   });
+  expect(await reconcileProjectIds([project('/b', 'b')])).toBeUndefined();
 });
 
 test('a host that knows no ids leaves the list alone', async () => {
   installFakeBridge({ projects: null });
-  const projects = [project('/a'), project('/a')];
-  expect(await reconcileProjectIds(projects)).toMatchObject({ projects, changed: false });
+  expect(await reconcileProjectIds([project('/a'), project('/a')])).toBeUndefined();
 });
