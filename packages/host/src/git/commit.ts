@@ -12,10 +12,15 @@ import { findRepository } from './repository';
 import { changeGit, runGit } from './runGit';
 
 export interface NewCommit {
-  readonly message: string;
+  /** When a commit is amended, the old one may stay. */
+  readonly message?: string;
   readonly userName?: string;
   readonly userEmail?: string;
   readonly options?: CommitOptions;
+  /** This file alone, as it is on the disk. */
+  readonly only?: string;
+  /** Made by the app, not by the user: no hook runs. */
+  readonly isOurs?: boolean;
 }
 
 const HOOKS = ['pre-commit', 'prepare-commit-msg', 'commit-msg'];
@@ -32,25 +37,27 @@ const OWN_FAULTS: readonly (GitErrorCode | undefined)[] = [
 /** Commits what is staged. The message goes through the input: it may begin with anything. */
 export async function commit(
   dirPath: string,
-  { message, userName, userEmail, options = {} }: NewCommit,
+  { message = '', userName, userEmail, options = {}, only, isOurs }: NewCommit,
   signal?: AbortSignal,
 ): Promise<GitResult<{ readonly commit: { readonly hash: string } }>> {
-  if (!message.trim()) return failure('A commit needs a message.');
+  const keepsMessage = options.amend && !message.trim();
+  if (!message.trim() && !keepsMessage) return failure('A commit needs a message.');
   const env = {
     ...(userName && { GIT_AUTHOR_NAME: userName, GIT_COMMITTER_NAME: userName }),
     ...(userEmail && { GIT_AUTHOR_EMAIL: userEmail, GIT_COMMITTER_EMAIL: userEmail }),
   };
   const args = [
-    ...['commit', '--quiet', '--file=-'],
+    ...['commit', '--quiet', '--cleanup=whitespace', keepsMessage ? '--no-edit' : '--file=-'],
     ...(options.noVerify ? ['--no-verify'] : []),
     ...(options.signOff ? ['--signoff'] : []),
     ...(options.amend ? ['--amend'] : []),
+    ...(only ? ['--only', '--', only] : []),
   ];
   let told = '';
   const report = (text: string) => {
     told = (told + text).slice(-4000);
   };
-  const limits = { input: message, env, signal, report, hooks: true };
+  const limits = { input: message, env, signal, report, hooks: !isOurs };
   const made = await changeGit(dirPath, args, limits);
   if (!made.success) return explain(dirPath, made, told.trim());
   const head = await runGit(dirPath, ['rev-parse', 'HEAD']);

@@ -7,11 +7,15 @@ import { pathInFolder } from './pathsFromTop';
 import type { Repository } from './repository';
 import { type GitOutput, runGit } from './runGit';
 
-/** A diff in git's usual form, whatever the configuration asks for, made by git alone. */
-export const PLAIN_DIFF: readonly string[] = [
+/** A comparison that git makes alone, whatever the configuration asks for. */
+export const PLAINLY: readonly string[] = [
   ...['--no-ext-diff', '--no-textconv', '--no-color', '--no-relative', '--find-renames'],
-  ...['--src-prefix=a/', '--dst-prefix=b/', '--unified=3', '--inter-hunk-context=0'],
   ...['--submodule=short', '--ignore-submodules=dirty'],
+];
+/** Its text in git's usual form. */
+export const PLAIN_DIFF: readonly string[] = [
+  ...PLAINLY,
+  ...['--src-prefix=a/', '--dst-prefix=b/', '--unified=3', '--inter-hunk-context=0'],
 ];
 
 const IMAGE = /\.(png|jpe?g|gif|webp|avif|bmp|ico)$/i;
@@ -108,14 +112,14 @@ export async function diffStat(
 ): Promise<GitResult<{ readonly stats: Counts }>> {
   const { root } = repository;
   const [tracked, untracked] = await Promise.all([
-    runGit(root, ['diff', '--numstat', '-z', ...PLAIN_DIFF, 'HEAD', '--']),
+    runGit(root, ['diff', '--numstat', '-z', ...PLAINLY, 'HEAD', '--']),
     runGit(root, ['ls-files', '--others', '--exclude-standard', '-z']),
   ]);
   if (!untracked.success) return untracked;
   // Before the first commit, everything in the index is new.
   const known = tracked.success
     ? tracked
-    : await runGit(root, ['diff', '--cached', '--numstat', '-z', ...PLAIN_DIFF]);
+    : await runGit(root, ['diff', '--cached', '--numstat', '-z', ...PLAINLY]);
   if (!known.success) return known;
   const paths = untracked.stdout.split('\0').filter(Boolean).slice(0, UNTRACKED_AT_MOST);
   const added = await Promise.all(

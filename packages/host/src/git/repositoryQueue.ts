@@ -4,6 +4,7 @@ import { type GitQueue, type GitResult, IPC } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { findRepository, type Repository } from './repository';
+import { changeGit, type GitLimits, outcomeOf, refuseOptions } from './runGit';
 
 type Work<T extends object> = (signal: AbortSignal) => Promise<GitResult<T>>;
 
@@ -107,9 +108,24 @@ export function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>
       return found.success ? work(found.repository, signal) : found;
     });
 
+  /** One git command; `names` are those of its arguments that come from outside. */
+  async function command(
+    dirPath: string,
+    names: readonly (string | undefined)[],
+    args: readonly string[],
+    limits?: GitLimits,
+  ): Promise<GitResult> {
+    const refused = refuseOptions(...names);
+    if (refused) return refused;
+    return change(dirPath, args[0] ?? '', async ({ root }) =>
+      outcomeOf(await changeGit(root, args, limits)),
+    );
+  }
+
   return {
     run,
     change,
+    command,
     status: async (dirPath: string) => statusOf(await queueOf(dirPath)),
     /** Stops the operation that runs; those behind it go on. */
     cancel: async (dirPath: string) => (await queueOf(dirPath))?.running?.abort(),

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { chmodSync, existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -129,3 +130,24 @@ test('lines of new and deleted files come and go with their file', async () => {
   });
   expect(statSync(join(path, 'new.sh')).size).toBe(4);
 });
+
+test.each([
+  [4, 4, 'one\ntwo\nthree\nfour\nFIVE\n'],
+  [1, 3, 'ONE\nthree\nfour\nfive\n'], // "two" has gone along with "one"
+  [5, 9, 'one\ntwo\nthree\nfour\nfive\nsix'],
+] as const)(
+  'of the changed lines, %i to %i are staged and taken back',
+  async (from, to, staged) => {
+    const { invoke } = startHost();
+    const { path, git, write, commit } = repository();
+    commit({ 'a.txt': 'one\ntwo\nthree\nfour\nfive\n' });
+    write({ 'a.txt': 'ONE\nthree\nfour\nFIVE\nsix' });
+    git('config', 'diff.context', '0');
+    const index = () => execFileSync('git', ['show', ':a.txt'], { cwd: path, encoding: 'utf8' });
+
+    expect(await invoke('git:stageLines', path, 'a.txt', from, to)).toEqual({ success: true });
+    expect(index()).toBe(staged);
+    expect(await invoke('git:unstageLines', path, 'a.txt', 1, 9)).toEqual({ success: true });
+    expect(git('diff', '--cached')).toBe('');
+  },
+);

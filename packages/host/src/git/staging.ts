@@ -4,6 +4,7 @@ import { failure, type GitResult } from '@brenvik/shared-types';
 import { storageError, writeFileWhole } from '@brenvik/state';
 import { readPlainFile } from '../files/readPlainFile';
 import { applyHunk } from './applyHunk';
+import { chooseLines } from './chooseLines';
 import {
   conflictedPaths,
   type IndexEntry,
@@ -14,7 +15,7 @@ import {
   writeIndex,
 } from './indexEntries';
 import { parseStatus } from './parseStatus';
-import { originsOf } from './readDiff';
+import { originsOf, stagedDiff, workingDiff } from './readDiff';
 import type { Repository } from './repository';
 import { changeGit, readGitBytes, runGit } from './runGit';
 
@@ -133,11 +134,11 @@ async function modeOnDisk(file: string): Promise<string | undefined> {
   return found.mode & 0o100 ? '100755' : '100644';
 }
 
-/** Brings one changed place of a file into the index, or takes it back out of it. */
-export async function stageHunk(
+/** Brings changed places of a file into the index, or takes them back out of it, all at once. */
+export async function stageHunks(
   repository: Repository,
   path: string,
-  hunk: string,
+  hunks: readonly string[],
   isReverse: boolean,
 ): Promise<GitResult> {
   const { root } = repository;
@@ -151,7 +152,11 @@ export async function stageHunk(
   const [committed] = head.success ? head.entries : [];
   const content = await contentOf(repository, staged);
   if (!content.success) return content;
-  const changed = applyHunk(content.bytes, hunk, isReverse);
+  // From the last to the first: the lines above keep their numbers.
+  const changed = hunks.reduceRight<Buffer | undefined>(
+    (text, hunk) => text && applyHunk(text, hunk, isReverse),
+    content.bytes,
+  );
   if (!changed) return MOVED_ON;
 
   const mode = await modeOnDisk(join(root, path));
@@ -162,6 +167,20 @@ export async function stageHunk(
   if (!stored.success) return stored;
   const kept = staged?.mode ?? (isReverse ? committed?.mode : mode) ?? '100644';
   return writeIndex(repository, [{ path, mode: kept, hash: stored.stdout.trim() }]);
+}
+
+/** Lines count as the file has them on the disk, or in the index when they are taken back from there. */
+export async function stageLines(
+  repository: Repository,
+  path: string,
+  [from, to]: readonly [number, number],
+  isReverse: boolean,
+): Promise<GitResult> {
+  const diff = await (isReverse ? stagedDiff : workingDiff)(repository, path);
+  if (!diff.success) return diff;
+  const hunks = chooseLines(diff.diff, from, to, isReverse);
+  if (hunks.length === 0) return failure('These lines have no changes.');
+  return stageHunks(repository, path, hunks, isReverse);
 }
 
 async function contentOf({ root }: Repository, entry: IndexEntry | undefined) {

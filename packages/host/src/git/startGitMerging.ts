@@ -17,19 +17,7 @@ import type { RepositoryQueue } from './repositoryQueue';
 import { conflictContent, conflictSide, keepOrDelete, markResolved, takeSide } from './resolving';
 import { changeGit, type GitOutput, outcomeOf, refuseOptions, runGit } from './runGit';
 import { readUnderway, type Underway } from './underway';
-
-type Conflicts = { readonly hasConflicts?: boolean };
-
-/** Conflicts are no failure: what could be done is done, and the rest waits for the user. */
-export async function withConflicts(
-  repository: Repository,
-  output: GitOutput,
-): Promise<GitResult<Conflicts>> {
-  if (output.success) return done;
-  const hasConflicts = (await conflictedPaths(repository)).size > 0;
-  const hasStopped = output.errorCode?.startsWith('CONFLICT') && (await readUnderway(repository));
-  return hasConflicts || hasStopped ? { success: true, hasConflicts } : output;
-}
+import { type Conflicts, withConflicts } from './withConflicts';
 
 /** Of a merge commit, the change is what it brought to its first parent. */
 async function mainline({ root }: Repository, hash: string): Promise<string[]> {

@@ -1,51 +1,19 @@
-import {
-  classifyGitError,
-  failure,
-  type GitFailure,
-  type GitResult,
-  IPC,
-  type Stop,
-  stopAll,
-} from '@brenvik/shared-types';
+import { type GitResult, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { cloneRepository } from './cloneRepository';
+import { currentBranch, ON_NO_BRANCH } from './currentBranch';
+import { defaultRemote, follows, hostOf, NO_REMOTE } from './remotes';
 import type { RepositoryQueue } from './repositoryQueue';
 import { changeGit, type GitLimits, outcomeOf, refuseOptions, runGit } from './runGit';
-import { currentBranch } from './startGitReading';
+
 import { withCredentials } from './withCredentials';
 
 const NETWORK_SECONDS = 10 * 60;
-
-const NO_REMOTE: GitFailure = failure('This repository has no remote.', {
-  errorCode: 'NO_REMOTE' as const,
-  suggestion: 'Add a remote first.',
-});
 
 /** The last stage that git reports in a piece of its output, such as "Receiving objects:  42% (3/7)". */
 export function readProgress(text: string) {
   const [, stage, percent] = [...text.matchAll(/([A-Z][\w ]*):\s+(\d+)%/g)].at(-1) ?? [];
   return stage ? { stage, percent: Number(percent) } : undefined;
-}
-
-/** The remote that the branch follows, else "origin", else the only one. */
-async function defaultRemote(dirPath: string, branch: string | null): Promise<string | undefined> {
-  const followed = await runGit(dirPath, ['config', '--get', `branch.${branch}.remote`]);
-  if (branch && followed.success) return followed.stdout.trim();
-  const remotes = await runGit(dirPath, ['remote']);
-  const names = remotes.success ? remotes.stdout.split('\n').filter(Boolean) : [];
-  return names.includes('origin') ? 'origin' : names.length === 1 ? names[0] : undefined;
-}
-
-async function follows(dirPath: string, branch: string): Promise<boolean> {
-  return (await runGit(dirPath, ['config', '--get', `branch.${branch}.merge`])).success;
-}
-
-async function hostOf(dirPath: string, remote: string | undefined): Promise<string> {
-  const address = await runGit(dirPath, ['remote', 'get-url', '--', remote ?? 'origin']);
-  const url = address.success ? address.stdout.trim() : '';
-  if (/^https?:/i.test(url) && URL.canParse(url)) return new URL(url).host;
-  const [, host = ''] = /^(?:\w+:\/\/)?(?:[^/@]*@)?([^/:]+)/.exec(url) ?? [];
-  return host;
 }
 
 export function startGitNetwork(
@@ -94,12 +62,23 @@ export function startGitNetwork(
       );
     const current = await currentBranch(dirPath);
     const pushed = branch ?? current;
-    if (!pushed) return classifyGitError('detached HEAD');
+    if (!pushed) return ON_NO_BRANCH;
     const target = remote ?? (await defaultRemote(dirPath, pushed));
     if (!target) return NO_REMOTE;
     if (remote || branch) return run('--', target, pushed);
     // A new branch is from now on followed where it was pushed.
     return (await follows(dirPath, pushed)) ? run() : run('--set-upstream', '--', target, pushed);
+  }
+
+  async function pushRef(
+    dirPath: string,
+    { remote, ref }: { readonly remote?: string; readonly ref: string },
+    limits: GitLimits,
+  ): Promise<GitResult> {
+    const target = remote ?? (await defaultRemote(dirPath, await currentBranch(dirPath)));
+    if (!target) return NO_REMOTE;
+    const args = ['push', '--progress', '--', target, ref];
+    return outcomeOf(await changeGit(dirPath, args, { ...limits, hooks: true }));
   }
 
   async function pull(
@@ -155,6 +134,17 @@ export function startGitNetwork(
         );
       }),
     ),
+    router.register(IPC.git.pushTag, (_, dirPath, tag, remote) =>
+      network(dirPath, 'push', [remote, tag], (limits) =>
+        pushRef(dirPath, { remote, ref: `refs/tags/${tag}` }, limits),
+      ),
+    ),
+    router.register(IPC.git.deleteRemoteBranch, (_, dirPath, branch) => {
+      const [remote = '', ...name] = branch.replace(/^remotes\//, '').split('/');
+      return network(dirPath, 'push', [remote], (limits) =>
+        pushRef(dirPath, { remote, ref: `:refs/heads/${name.join('/')}` }, limits),
+      );
+    }),
     router.register(IPC.git.clone, (_, url, target, options) =>
       network(target, 'clone', [], (limits) => cloneRepository(url, target, options, limits)),
     ),

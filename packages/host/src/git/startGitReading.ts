@@ -1,17 +1,12 @@
 import { type GitStatus, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
+import { currentBranch } from './currentBranch';
 import { createHeldStates } from './heldStates';
 import { lookAt, lookAtFile } from './lookAt';
 import { parseStatus } from './parseStatus';
-import { diffStat, fileAtRef, stagedDiff, workingDiff } from './readDiff';
-import type { Repository } from './repository';
-import { type GitOutput, runGit } from './runGit';
-
-const lineOf = (output: GitOutput) => (output.success && output.stdout.trim()) || null;
-
-export async function currentBranch(dirPath: string): Promise<string | null> {
-  return lineOf(await runGit(dirPath, ['symbolic-ref', '--quiet', '--short', 'HEAD']));
-}
+import { diffStat, stagedDiff, workingDiff } from './readDiff';
+import { findRepository, type Repository } from './repository';
+import { runGit } from './runGit';
 
 /** Submodules are looked at for their commit alone: each has a configuration of its own, which names programs. */
 const STATUS = [
@@ -49,33 +44,13 @@ async function readBranches(dirPath: string) {
   return { success: true as const, branches };
 }
 
-async function readLog(dirPath: string, maxCount = 100) {
-  const format = '--format=%H%x1f%aI%x1f%s%x1f%an%x1f%ae';
-  const log = await runGit(dirPath, ['log', '-z', `--max-count=${Math.trunc(maxCount)}`, format]);
-  if (!log.success) {
-    // A repository without a commit has an empty history; git calls that a failure.
-    const isRepo = await runGit(dirPath, ['rev-parse', '--git-dir']);
-    const head = await runGit(dirPath, ['rev-parse', '--verify', '--quiet', 'HEAD']);
-    return isRepo.success && !head.success ? { success: true as const, log: { all: [] } } : log;
-  }
-  const all = log.stdout
-    .split('\0')
-    .filter(Boolean)
-    .map((entry) => {
-      const [hash = '', date = '', message = '', author_name = '', author_email = ''] =
-        entry.split('\x1f');
-      return { hash, date, message, author_name, author_email };
-    });
-  return { success: true as const, log: { all } };
-}
-
 /** Looks at repositories; nothing here waits for what changes them. */
 export function startGitReading({ router, events }: HostCore): Stop {
   const held = createHeldStates(events);
   return stopAll([
     held.stop,
     router.register(IPC.git.isRepo, async (_, dirPath) => {
-      return lineOf(await runGit(dirPath, ['rev-parse', '--is-inside-work-tree'])) === 'true';
+      return (await findRepository(dirPath)).success;
     }),
     router.register(IPC.git.branchAtPath, async (_, dirPath) => {
       return { branch: await currentBranch(dirPath) };
@@ -88,16 +63,7 @@ export function startGitReading({ router, events }: HostCore): Stop {
       lookAtFile(dirPath, path, staged ? stagedDiff : workingDiff),
     ),
     router.register(IPC.git.diffStat, (_, dirPath) => lookAt(dirPath, diffStat)),
-    router.register(IPC.git.fileAtRef, (_, dirPath, ref, path) =>
-      lookAtFile(dirPath, path, (repository, place) => fileAtRef(repository, ref, place)),
-    ),
     router.register(IPC.git.branches, (_, dirPath) => held.keep('branches', dirPath, readBranches)),
     router.register(IPC.git.getState, (_, dirPath) => held.get(dirPath)),
-    router.register(IPC.git.log, (_, dirPath, maxCount) => readLog(dirPath, maxCount)),
-    router.register(IPC.git.getUser, async (_, dirPath) => {
-      const read = async (key: string) => lineOf(await runGit(dirPath, ['config', '--get', key]));
-      const [name, email] = await Promise.all([read('user.name'), read('user.email')]);
-      return { success: true as const, name, email };
-    }),
   ]);
 }

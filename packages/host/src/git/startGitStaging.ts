@@ -4,7 +4,16 @@ import { pathsFromTop } from './pathsFromTop';
 import type { Repository } from './repository';
 import type { RepositoryQueue } from './repositoryQueue';
 import { outcomeOf } from './runGit';
-import { discard, discardHunk, stage, stageAll, stageHunk, unstage, unstageAll } from './staging';
+import {
+  discard,
+  discardHunk,
+  stage,
+  stageAll,
+  stageHunks,
+  stageLines,
+  unstage,
+  unstageAll,
+} from './staging';
 
 type ChangePaths = (repository: Repository, paths: readonly string[]) => Promise<GitResult>;
 
@@ -47,12 +56,22 @@ export function startGitStaging({ router }: HostCore, queue: RepositoryQueue): S
     ),
     router.register(IPC.git.stageHunk, (_, dirPath, path, hunk) =>
       changeHunk(dirPath, 'add', path, (repository, place) =>
-        stageHunk(repository, place, hunk, false),
+        stageHunks(repository, place, [hunk], false),
       ),
     ),
     router.register(IPC.git.unstageHunk, (_, dirPath, path, hunk) =>
       changeHunk(dirPath, 'reset', path, (repository, place) =>
-        stageHunk(repository, place, hunk, true),
+        stageHunks(repository, place, [hunk], true),
+      ),
+    ),
+    router.register(IPC.git.stageLines, (_, dirPath, path, from, to) =>
+      changeHunk(dirPath, 'add', path, (repository, place) =>
+        stageLines(repository, place, [from, to], false),
+      ),
+    ),
+    router.register(IPC.git.unstageLines, (_, dirPath, path, from, to) =>
+      changeHunk(dirPath, 'reset', path, (repository, place) =>
+        stageLines(repository, place, [from, to], true),
       ),
     ),
     router.register(IPC.git.discardHunk, (_, dirPath, path, hunk) =>
