@@ -15,6 +15,9 @@ interface WindowEvents {
   };
   /** Opens a file, by its absolute path, in the side panel. */
   'brenvik:file-open': { readonly path: string };
+  /** A file or a folder got another path from this page, and with it what is open of it. */
+  'brenvik:file-moved': { readonly from: string; readonly to: string };
+  'brenvik:file-deleted': { readonly path: string };
   /** Opens the review on a changed file, named as the list of changes names it. */
   'brenvik:review-file': { readonly path: string };
   'brenvik:subagent-open': { readonly callId: string; readonly label: string };

@@ -37,13 +37,14 @@ async function search(results: readonly SearchFile[], more = {}) {
   return { screen, host, onOpenHit };
 }
 
-test('a search waits until nothing is typed, and its matches open by the keys of the field', async () => {
+test('one letter is no search, and the matches of a word open by the keys of the field', async () => {
   const { screen, host, onOpenHit } = await search(
     [found('a.ts', ['  const bean = 1;']), found('b.ts', ['bean', 'beans'])],
     { truncated: true, totalMatches: 7 },
   );
-  await userEvent.keyboard('b');
-  await userEvent.keyboard('ean');
+  const field = screen.getByRole('combobox', { name: 'Search in files' });
+  await userEvent.fill(field, 'b');
+  await userEvent.fill(field, 'bean');
   await expect
     .element(screen.getByRole('status'))
     .toHaveTextContent('7 matches in 2 files · narrow the search to see the rest');
@@ -70,7 +71,7 @@ test('a search waits until nothing is typed, and its matches open by the keys of
 
 test('of many rows the next ones come when they are asked for', async () => {
   const { screen } = await search([found('a.ts', Array(449).fill('bean'))]);
-  await userEvent.keyboard('bean');
+  await userEvent.fill(screen.getByRole('combobox').first(), 'bean');
   await expect.element(screen.getByText('250 left')).toBeVisible();
   await userEvent.click(screen.getByRole('button', { name: 'Show 200 more' }));
   await userEvent.click(screen.getByRole('button', { name: 'Show 50 more' }));

@@ -21,8 +21,8 @@ export const CommitBox: FunctionComponent<CommitBoxProps> = notYet();
 export const ReviewFullscreen: FunctionComponent<ReviewFullscreenProps> = notYet(
   'The review of changes is',
 );
-export const FilesFullscreen: FunctionComponent<FilesFullscreenProps> = notYet(
-  'The files of the project are',
+export const FilesFullscreen = loadOnUse<FilesFullscreenProps>(
+  async () => (await import('./FilesFullscreen')).FilesFullscreen,
 );
 
 export default {

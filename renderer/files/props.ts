@@ -45,5 +45,7 @@ export interface ReviewFullscreenProps extends FullScreenProps {
   onOpenFile: (path: string) => void;
 }
 export interface FilesFullscreenProps extends FullScreenProps {
+  /** It is on screen. On the small screen it also opens files while it is not. */
+  active: boolean;
   onFileOpened: () => void;
 }

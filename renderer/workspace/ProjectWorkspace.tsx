@@ -207,6 +207,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
               <FilesFullscreen
                 key={workingFolder}
                 cwd={workingFolder}
+                active={front === 'files'}
                 compact={isCompact}
                 onClose={closeView('files')}
                 onFileOpened={() => isCompact && change(openFullScreen, 'files')}

@@ -10,6 +10,8 @@ interface ConfirmProps {
   children?: ReactNode;
   /** The verb of the question: "Discard 3". */
   action: string;
+  /** What the other button says, where "Cancel" would not say what goes on. */
+  cancel?: string;
   /** Something is lost for good: the safe answer gets the focus. */
   danger?: boolean;
   /** "Discarding…", while it is being done. */
@@ -25,6 +27,7 @@ export function Confirm({
   title,
   children,
   action,
+  cancel: cancelLabel = 'Cancel',
   danger,
   busy,
   error,
@@ -50,7 +53,7 @@ export function Confirm({
           )}
           <div className="actions">
             <Button ref={cancel} onClick={onCancel} disabled={Boolean(busy)}>
-              Cancel
+              {cancelLabel}
             </Button>
             <Button
               ref={confirm}

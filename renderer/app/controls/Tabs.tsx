@@ -21,6 +21,8 @@ export interface Tab {
   end?: ReactNode;
   /** The whole path, when the title is only its end. */
   tip?: string;
+  /** The tooltip of the cross. */
+  closeTip?: string;
   unsaved?: boolean;
   /** What the box around the tab needs besides: a drag, a context menu. */
   box?: ComponentProps<'div'>;
@@ -105,6 +107,7 @@ export function Tabs({ label, tabs, selected, onSelect, onClose }: TabsProps) {
                 type="button"
                 className="tab-close"
                 aria-label={`Close ${tab.title}`}
+                title={tab.closeTip}
                 tabIndex={-1}
                 onClick={() => onClose(tab.id)}
               >

@@ -3,8 +3,9 @@ import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
 import { isWithinFolder } from '../../app/format';
 import { createStore } from '../../app/store';
+import { raiseEvent } from '../../app/windowEvents';
 import { changedPart, diskChangeKind, lineEndOf, withoutMark } from './diskText';
-import { findDraft, forgetDraft, keepDraft } from './drafts';
+import { type Draft, findDraft, forgetDraft, keepDraft } from './drafts';
 import type { EditorText } from './sharedTexts';
 
 export interface FileState {
@@ -270,9 +271,15 @@ export class OpenFile {
     this.#release?.();
   }
 
+  /** What is typed and not saved. */
+  draft(): Draft | undefined {
+    return this.state.isUnsaved ? { text: this.#content(), baseline: this.#baseline } : undefined;
+  }
+
   /** What an editor of the file's new name begins with. */
   moveTo(path: string): void {
-    if (this.state.isUnsaved) keepDraft(path, { text: this.#content(), baseline: this.#baseline });
+    const draft = this.draft();
+    if (draft) keepDraft(path, draft);
     this.#hasMoved = true;
   }
 }
@@ -304,15 +311,29 @@ const within = (folder: string) =>
 
 /**
  * To be called before the editors of a file, or of a folder's files, go. Without it, what was typed is there again when
- * the file is next opened.
+ * the file is next opened. The answer brings it back.
  */
-export function discardEdits(path: string): void {
-  for (const file of within(path)) file.isDiscarded = true;
+export function discardEdits(path: string): () => void {
+  const given = within(path).map((file) => {
+    const draft = file.draft();
+    file.isDiscarded = true;
+    return () => draft && keepDraft(file.path, draft);
+  });
+  return () => {
+    for (const bringBack of given) bringBack();
+  };
 }
 
-/** To be called after a file or a folder got another name, and before its editors go. */
-export function moveOpenFiles(oldPath: string, newPath: string): void {
-  for (const file of within(oldPath)) file.moveTo(newPath + file.path.slice(oldPath.length));
+/** A file or a folder got another path: its editors follow it there, with what was typed. */
+export function moveOpenFiles(from: string, to: string): void {
+  for (const file of within(from)) file.moveTo(to + file.path.slice(from.length));
+  raiseEvent('brenvik:file-moved', { from, to });
+}
+
+/** A file or a folder was deleted on purpose: its editors go. */
+export function closeDeletedFiles(path: string): void {
+  discardEdits(path);
+  raiseEvent('brenvik:file-deleted', { path });
 }
 
 // A page that leaves (closed, loaded again) keeps what was typed until now.

@@ -10,15 +10,17 @@ import { Splitter } from '../../app/controls/Splitter';
 import { Tabs } from '../../app/controls/Tabs';
 import type { ReviewFocus, SearchHit } from '../../app/features/feature';
 import { byOrder, PANEL_PAGES } from '../../app/features/features';
+import { isBuilt } from '../../app/features/notYet';
 import { useMenuContext } from '../../app/menuState';
+import { PaneBoundary } from '../../app/PaneBoundary';
 import { formatShortcut } from '../../app/shortcuts';
 import { carryTerminal } from '../../app/terminalRefs';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
 import { useWindowEvent } from '../../app/windowEvents';
-import { discardEdits, moveOpenFiles } from '../../files/editor/openFiles';
+import { conflictAt } from '../../files/conflictedFiles';
+import { closeDeletedFiles, discardEdits, moveOpenFiles } from '../../files/editor/openFiles';
 import { requestEditorReveal } from '../../files/editor/revealRequests';
-import { CommitBox, FileTree } from '../../files/feature';
-import { PaneBoundary } from '../PaneBoundary';
+import { CommitBox, FileTree, MergeEditor } from '../../files/feature';
 import { PanelPage } from './PanelPage';
 import {
   BROWSER_TAB,
@@ -90,7 +92,10 @@ export function SidePanel({
 
   const show = (tab: PanelTab) => setState((now) => openPanelTab(now, tab));
   const openMerge = (path: string) => show(mergeTab(path));
-  const openFile = (path: string) => show(fileTab(path));
+  function openFile(path: string) {
+    const conflict = isBuilt(MergeEditor) && conflictAt(path, cwd);
+    show(conflict ? mergeTab(conflict) : fileTab(path));
+  }
   const openHit = ({ path, ...place }: SearchHit) => {
     requestEditorReveal({ path, ...place });
     openFile(path);
@@ -138,6 +143,14 @@ export function SidePanel({
 
   const wish = (open: () => void) => claims && bring(open)();
   useWindowEvent('brenvik:file-open', ({ path }) => wish(() => openFile(path)));
+  useWindowEvent('brenvik:file-moved', ({ from, to }) => {
+    const renamed = renamePanelFiles(state, from, to);
+    setState(renamed.state);
+    setUnsavedIds((now) => new Set([...now].map((id) => renamed.ids.get(id) ?? id)));
+  });
+  useWindowEvent('brenvik:file-deleted', ({ path }) =>
+    setState((now) => deletePanelFiles(now, path)),
+  );
   useWindowEvent('brenvik:subagent-open', ({ callId, label }) =>
     wish(() => show(subagentTab(callId, label))),
   );
@@ -253,18 +266,8 @@ export function SidePanel({
                   {...{ cwd, active }}
                   onOpenFile={openFile}
                   openPath={activeTab && isPanelFile(activeTab) ? activeTab.path : undefined}
-                  onPathChanged={(oldPath, newPath) => {
-                    moveOpenFiles(oldPath, newPath);
-                    const renamed = renamePanelFiles(state, oldPath, newPath);
-                    setState(renamed.state);
-                    setUnsavedIds(
-                      (now) => new Set([...now].map((id) => renamed.ids.get(id) ?? id)),
-                    );
-                  }}
-                  onPathDeleted={(path) => {
-                    discardEdits(path);
-                    setState((now) => deletePanelFiles(now, path));
-                  }}
+                  onPathChanged={moveOpenFiles}
+                  onPathDeleted={closeDeletedFiles}
                   onExpand={onExpandFiles}
                 />
               </PaneBoundary>

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { installFakeBridge } from '../app/testing/fakeBridge';
 import { PaneBoundary } from './PaneBoundary';
+import { installFakeBridge } from './testing/fakeBridge';
 
 let isBroken = true;
 function Tides() {

@@ -1,7 +1,7 @@
 import { messageOf } from '@brenvik/shared-types/result';
 import type { ReactNode } from 'react';
-import { Button } from '../app/controls/Button';
-import { ErrorBoundary } from '../app/ErrorBoundary';
+import { Button } from './controls/Button';
+import { ErrorBoundary } from './ErrorBoundary';
 
 interface PaneBoundaryProps {
   /** The title of what it guards. */
