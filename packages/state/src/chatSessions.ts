@@ -8,7 +8,7 @@ import {
   type SaveChatSessionsResult,
 } from '@brenvik/shared-types';
 import type { Database } from 'better-sqlite3';
-import { changeDatabase, readDatabase } from './database';
+import { changeDatabase, parseStored, readDatabase } from './database';
 
 const CHATS_PER_PROJECT = 10_000;
 const SESSION_LENGTH = 64 * 1024 * 1024;
@@ -17,15 +17,12 @@ const DELETED_KEPT_MS = 90 * 24 * 60 * 60 * 1000;
 
 /** The latest first, as a client lists the chats it makes. */
 export function loadChatSessions(projectPath: string, stateDir: string): ChatSessionRecord[] {
-  const sessions = readDatabase(stateDir, (database) =>
-    database
-      .prepare(
-        'SELECT session FROM chats WHERE project = ? AND session NOT NULL ORDER BY rowid DESC',
-      )
-      .pluck()
-      .all(resolve(projectPath)),
-  );
-  return sessions.map((session) => JSON.parse(String(session)) as ChatSessionRecord);
+  const query =
+    'SELECT session FROM chats WHERE project = ? AND session NOT NULL ORDER BY rowid DESC';
+  return readDatabase(stateDir, (database) => {
+    const sessions = database.prepare(query).pluck().all(resolve(projectPath));
+    return sessions.map((session) => parseStored<ChatSessionRecord>(session));
+  });
 }
 
 /** Chats are kept by id, so two windows that save at the same time both keep what they wrote. */

@@ -6,7 +6,7 @@ import {
   type TerminalPanes,
 } from '@brenvik/shared-types';
 import { loadChatSessions } from './chatSessions';
-import { changeDatabase, readDatabase } from './database';
+import { changeDatabase, parseStored, readDatabase } from './database';
 
 export const DEFAULT_TERMINAL_PANES: TerminalPanes = { terminals: [], activeTerminalId: null };
 
@@ -19,8 +19,10 @@ const WRITE =
 /** The project's own fields, without its chats. */
 export function loadProjectFields(stateDir: string, projectPath: string): StoredState | null {
   const key = resolve(projectPath);
-  const state = readDatabase(stateDir, (database) => database.prepare(READ).pluck().get(key));
-  return typeof state === 'string' ? (JSON.parse(state) as StoredState) : null;
+  return readDatabase(stateDir, (database) => {
+    const state = database.prepare(READ).pluck().get(key);
+    return typeof state === 'string' ? parseStored<StoredState>(state) : null;
+  });
 }
 
 /** Null: nothing was stored for that folder yet. */
@@ -43,7 +45,7 @@ export function updateProjectState(
   const key = resolve(projectPath);
   changeDatabase(stateDir, (database) => {
     const state = database.prepare(READ).pluck().get(key);
-    const stored: StoredState = typeof state === 'string' ? JSON.parse(state) : {};
+    const stored: StoredState = typeof state === 'string' ? parseStored(state) : {};
     const { chats: _, ...sent } = change(stored);
     const lastAccessed = Math.max(stored.lastAccessed ?? 0, sent.lastAccessed ?? 0) || undefined;
     database.prepare(WRITE).run(key, JSON.stringify({ ...stored, ...sent, lastAccessed }));

@@ -1,6 +1,18 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  cpSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { execPath } from 'node:process';
 import { fileURLToPath } from 'node:url';
@@ -19,9 +31,15 @@ const WRITER = fileURLToPath(new URL('./test/stateWriter.ts', import.meta.url));
 
 function writer(stateDir: string, name: string, rounds: number): ChildProcess {
   const args = ['--import', 'tsx', WRITER, stateDir, name, String(rounds)];
-  const process = spawn(execPath, args, { stdio: 'inherit' });
+  const process = spawn(execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });
+  process.stdout.resume();
   onTestFinished(() => void process.kill('SIGKILL'));
   return process;
+}
+function overwrite(file: string, position: number, length: number): void {
+  const handle = openSync(file, 'r+');
+  writeSync(handle, Buffer.alloc(length, 'x'), 0, length, position);
+  closeSync(handle);
 }
 const chat = (id: string, title = id): ChatSessionRecord => ({
   id,
@@ -41,6 +59,8 @@ test('processes that write at the same time lose nothing, from the first start o
   const codes = await Promise.all(writers.map(async (process) => (await once(process, 'exit'))[0]));
 
   expect(codes).toEqual([0, 0, 0]);
+  // They have closed the database, so nothing lies beside it any more.
+  expect(readdirSync(stateDir)).not.toContainEqual(expect.stringContaining('-wal'));
   expect(loadSettings(stateDir).zoomLevel).toBe(120);
   expect(loadGlobalState(stateDir)?.savedProjects).toHaveLength(120);
   expect(loadChatSessions('/project', stateDir)).toHaveLength(120);
@@ -82,20 +102,66 @@ test('a settings file that cannot be read counts as its last copy, and is kept w
   expect(notices).toContainEqual(expect.stringContaining('"settings.json" cannot be read'));
 });
 
-test('a damaged database is set aside with a notice, and a new one takes its place', () => {
-  const stateDir = temporaryFolder();
-  writeFileSync(join(stateDir, 'state.db'), 'no database at all '.repeat(500));
+test('after a kill in the middle of a write, whatever is damaged, all that was saved is there again', async () => {
+  const killed = temporaryFolder();
+  const process = writer(killed, 'chat', 1_000_000);
+  let said = '';
+  process.stdout?.on('data', (text) => {
+    said += text;
+  });
+  await expect.poll(() => said.length, { timeout: 30_000 }).toBeGreaterThan(2_000);
+  process.kill('SIGKILL');
+  await once(process, 'close');
+  const saved = said.trim().split('\n');
   const notices: string[] = [];
   onStateNotice((notice) => notices.push(notice));
 
-  expect(loadGlobalState(stateDir)).toBeNull();
+  const everyPage = (file: string, from: number, length: number, step = 4096) => {
+    for (let at = from; at < statSync(file).size; at += step) overwrite(file, at, length);
+  };
+  const damages: Readonly<Record<string, (file: string) => void>> = {
+    'the first page is lost': (file) => overwrite(file, 0, 4096),
+    'every second page is lost': (file) => everyPage(file, 4096, 4096, 8192),
+    'the text in the rows is broken': (file) => everyPage(file, 3000, 1000),
+    'the file is cut off': (file) => truncateSync(file, statSync(file).size / 2),
+    'it is another file': (file) => writeFileSync(file, 'no database at all '.repeat(500)),
+    'it is gone': (file) => rmSync(file),
+    'only the last changes are lost': () => {},
+  };
+  for (const [damage, act] of Object.entries(damages)) {
+    const stateDir = temporaryFolder();
+    cpSync(killed, stateDir, { recursive: true });
+    act(join(stateDir, 'state.db'));
+    rmSync(join(stateDir, 'state.db-wal'));
+
+    const chats = loadChatSessions('/project', stateDir).map(({ id }) => id);
+    expect(chats.reverse().slice(0, saved.length), damage).toEqual(saved);
+    const projects = loadGlobalState(stateDir)?.savedProjects ?? [];
+    expect(projects.length, damage).toBeGreaterThanOrEqual(saved.length);
+  }
+  expect(notices).toContainEqual(expect.stringContaining('has been restored from its copy'));
+});
+
+test('a damaged copy is made anew, and only without both the state starts empty', () => {
+  const stateDir = temporaryFolder();
+  const notices: string[] = [];
+  onStateNotice((notice) => notices.push(notice));
+  const width = () => loadGlobalState(stateDir)?.sidebarWidth;
+  function destroy(name: string): void {
+    for (const part of ['-wal', '-shm']) rmSync(join(stateDir, name + part), { force: true });
+    rmSync(join(stateDir, name));
+    writeFileSync(join(stateDir, name), 'no database at all '.repeat(500));
+  }
   updateGlobalState((state) => ({ ...state, sidebarWidth: 300 }), stateDir);
 
-  expect(loadGlobalState(stateDir)?.sidebarWidth).toBe(300);
-  expect(readdirSync(stateDir)).toContainEqual(
-    expect.stringMatching(/^state\.db\.unreadable-\d+$/),
-  );
-  expect(notices).toContainEqual(expect.stringContaining('starts with an empty one'));
+  destroy('state-copy.db');
+  expect(width()).toBe(300);
+  destroy('state.db');
+  expect(width()).toBe(300);
+  destroy('state-copy.db');
+  destroy('state.db');
+  expect(width()).toBeUndefined();
+  expect(notices).toContainEqual(expect.stringContaining('was damaged and starts empty'));
 });
 
 test('secrets, their copy and the chats can be read by their owner alone', () => {

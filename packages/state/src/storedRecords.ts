@@ -1,4 +1,4 @@
-import { changeDatabase, readDatabase } from './database';
+import { changeDatabase, parseStored, readDatabase } from './database';
 
 const READ = 'SELECT value FROM records WHERE name = ?';
 const WRITE =
@@ -6,8 +6,10 @@ const WRITE =
 
 /** One JSON value under a name. Whoever owns the name knows what it wrote there. */
 export function loadRecord<T>(stateDir: string, name: string): T | null {
-  const value = readDatabase(stateDir, (database) => database.prepare(READ).pluck().get(name));
-  return typeof value === 'string' ? (JSON.parse(value) as T) : null;
+  return readDatabase(stateDir, (database) => {
+    const value = database.prepare(READ).pluck().get(name);
+    return typeof value === 'string' ? parseStored<T>(value) : null;
+  });
 }
 
 export function updateRecord<T>(
@@ -17,7 +19,7 @@ export function updateRecord<T>(
 ): T {
   return changeDatabase(stateDir, (database) => {
     const value = database.prepare(READ).pluck().get(name);
-    const next = change(typeof value === 'string' ? (JSON.parse(value) as T) : null);
+    const next = change(typeof value === 'string' ? parseStored<T>(value) : null);
     database.prepare(WRITE).run(name, JSON.stringify(next));
     return next;
   });

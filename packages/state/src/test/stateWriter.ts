@@ -1,8 +1,9 @@
+import { writeSync } from 'node:fs';
 import { saveChatSessions } from '../chatSessions';
 import { updateGlobalState } from '../globalState';
 import { updateSettings } from '../settings';
 
-/** A process of its own that writes the state again and again, each time adding to what it finds. */
+/** A process of its own that adds to the state again and again, and names each chat that is saved. */
 const [stateDir = '', name = '', rounds = '0'] = process.argv.slice(2);
 for (let round = 0; round < Number(rounds); round += 1) {
   updateSettings(({ zoomLevel = 0, ...rest }) => ({ ...rest, zoomLevel: zoomLevel + 1 }), stateDir);
@@ -14,5 +15,6 @@ for (let round = 0; round < Number(rounds); round += 1) {
     stateDir,
   );
   const session = { id: `${name}-${round}`, messages: [name.repeat(10_000)] };
-  saveChatSessions('/project', { upsert: [session as never], remove: [] }, stateDir);
+  const { success } = saveChatSessions('/project', { upsert: [session as never] }, stateDir);
+  if (success) writeSync(1, `${session.id}\n`);
 }

@@ -1,0 +1,124 @@
+import type { Database } from 'better-sqlite3';
+import { errorCodeOf } from './storageError';
+
+/*
+ * Beside the database lies a copy of all its rows. Each change is written to both in one transaction, so nothing that
+ * was saved is lost when the copy has to take over.
+ */
+
+type Schema = 'main' | 'copy';
+interface Table {
+  readonly name: string;
+  readonly columns: readonly string[];
+}
+
+function tablesOf(database: Database, schema: Schema): Table[] {
+  const names = database
+    .prepare(
+      `SELECT name FROM ${schema}.sqlite_schema
+       WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name`,
+    )
+    .pluck()
+    .all() as string[];
+  return names.map((name) => {
+    const columns = database.pragma(`${schema}.table_info(${name})`) as { name: string }[];
+    return { name, columns: columns.map((column) => column.name) };
+  });
+}
+
+const versionOf = (database: Database, schema: Schema) =>
+  Number(database.pragma(`${schema}.user_version`, { simple: true }));
+
+/** In every transaction that changes something. Where the two differ, the one with the higher count has missed nothing. */
+export function countChange(database: Database): void {
+  for (const schema of ['main', 'copy'] as const) {
+    const next = (versionOf(database, schema) + 1) % 2 ** 31;
+    database.pragma(`${schema}.user_version = ${next}`);
+  }
+}
+
+/** Attaches the copy and makes both the same. Answers whether the database took over rows from the copy. */
+export function attachCopy(database: Database, copyFile: string, createTables: string): boolean {
+  database.prepare('ATTACH ? AS copy').run(copyFile);
+  let isRestored = false;
+  try {
+    database.pragma('copy.journal_mode = WAL');
+    database.pragma('copy.synchronous = NORMAL');
+    database
+      .transaction(() => {
+        database.exec(createTables);
+        if (versionOf(database, 'copy') > versionOf(database, 'main')) {
+          isRestored = restoreRows(database);
+        }
+        if (!isInStep(database)) fillCopy(database);
+      })
+      .immediate();
+  } catch (error) {
+    // On a full disk, what is stored can still be read. The next connection that finds room fills the copy.
+    if (errorCodeOf(error) !== 'SQLITE_FULL' || tablesOf(database, 'main').length === 0)
+      throw error;
+    database.exec("DETACH copy; ATTACH ':memory:' AS copy;");
+    createCopyTables(database);
+  }
+  followChanges(database);
+  return isRestored;
+}
+
+function isInStep(database: Database): boolean {
+  const layouts = (['main', 'copy'] as const).map((schema) =>
+    JSON.stringify([versionOf(database, schema), tablesOf(database, schema)]),
+  );
+  return layouts[0] === layouts[1];
+}
+
+function restoreRows(database: Database): boolean {
+  const copied = new Map(tablesOf(database, 'copy').map(({ name, columns }) => [name, columns]));
+  let rows = 0;
+  for (const { name, columns } of tablesOf(database, 'main')) {
+    // The copy may come from a version that did not have all of them.
+    const known = columns.filter((column) => copied.get(name)?.includes(column)).join(', ');
+    if (!known) continue;
+    database.exec(`DELETE FROM main.${name}`);
+    const fill = `INSERT OR IGNORE INTO main.${name} (rowid, ${known})
+      SELECT rowid, ${known} FROM copy.${name}`;
+    rows += database.prepare(fill).run().changes;
+  }
+  database.pragma(`main.user_version = ${versionOf(database, 'copy')}`);
+  return rows > 0;
+}
+
+/** Without the constraints of the original: what that has taken, the copy takes as well. */
+function createCopyTables(database: Database): void {
+  for (const { name } of tablesOf(database, 'copy')) database.exec(`DROP TABLE copy.${name}`);
+  for (const { name } of tablesOf(database, 'main')) {
+    database.exec(`CREATE TABLE copy.${name} AS SELECT * FROM main.${name} WHERE false`);
+  }
+}
+
+function fillCopy(database: Database): void {
+  createCopyTables(database);
+  for (const { name, columns } of tablesOf(database, 'main')) {
+    const list = columns.join(', ');
+    database.exec(
+      `INSERT INTO copy.${name} (rowid, ${list}) SELECT rowid, ${list} FROM main.${name}`,
+    );
+  }
+  database.pragma(`copy.user_version = ${versionOf(database, 'main')}`);
+}
+
+/** The triggers belong to this connection alone. */
+function followChanges(database: Database): void {
+  for (const { name, columns } of tablesOf(database, 'main')) {
+    const values = columns.map((column) => `new.${column}`).join(', ');
+    // An "INSERT OR REPLACE" would take over the rule of the statement that it follows.
+    const write = `DELETE FROM copy.${name} WHERE rowid = new.rowid;
+      INSERT INTO copy.${name} (rowid, ${columns.join(', ')}) VALUES (new.rowid, ${values});`;
+    const remove = `DELETE FROM copy.${name} WHERE rowid = old.rowid;`;
+    const acts = { INSERT: write, UPDATE: write, DELETE: remove };
+    for (const [event, statements] of Object.entries(acts)) {
+      database.exec(
+        `CREATE TEMP TRIGGER ${name}_${event} AFTER ${event} ON main.${name} BEGIN ${statements} END`,
+      );
+    }
+  }
+}
