@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { cronMatches, globToRegExp, inQuietHours, nextCronAt, parseCron } from './hq-cron';
 
 const at = (...[month, day, hours, minutes, seconds = 0]: number[]) =>
@@ -37,6 +37,14 @@ test('the next due minute comes after the given time, within the horizon', () =>
   expect(nextCronAt('0 0 29 2 *', at(3, 3, 9, 0))).toBeUndefined();
   expect(nextCronAt('0 9 * * *', at(3, 3, 8, 0), 3_600_000)).toBe(at(3, 3, 9, 0));
   expect(nextCronAt('0 9 * * *', at(3, 3, 8, 0), 3_599_999)).toBeUndefined();
+});
+
+test('in the hour that a clock change repeats, the next due minute is still to come', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const secondHalfPastTwo = Date.UTC(2026, 9, 25, 1, 30);
+  const next = nextCronAt('*/15 * * * *', secondHalfPastTwo);
+  vi.unstubAllEnvs();
+  expect(next).toBe(Date.UTC(2026, 9, 25, 1, 45));
 });
 
 test.each([

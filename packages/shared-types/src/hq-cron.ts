@@ -67,7 +67,8 @@ export function nextCronAt(
   const sets = parseCron(expression);
   if (!sets) return undefined;
   const dayRule = dayRuleOf(expression);
-  const thisMinute = new Date(after).setSeconds(0, 0);
+  // The setters of a date would leap back an hour while a clock change repeats one.
+  const thisMinute = after - (after % MINUTE_MS);
   for (let time = thisMinute + MINUTE_MS; time <= after + horizonMs; time += MINUTE_MS) {
     if (fieldsMatch(sets, dayRule, new Date(time))) return time;
   }
