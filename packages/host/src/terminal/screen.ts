@@ -1,6 +1,6 @@
 import type { TerminalSize } from '@brenvik/shared-types';
 import { Unicode11Addon } from '@xterm/addon-unicode11';
-import headless, { type IMarker, type Terminal } from '@xterm/headless';
+import headless, { type IBuffer, type IMarker, type Terminal } from '@xterm/headless';
 import { rowsInUse, rowsText, stateText } from './screenText';
 
 export const HISTORY_LINES = 10_000;
@@ -80,6 +80,11 @@ export class Screen {
   /** A program draws the whole screen: an editor, a pager. */
   get isFilled(): boolean {
     return this.terminal.buffer.active.type === 'alternate';
+  }
+
+  /** The lines that it shows, as far as they are read. */
+  get buffer(): IBuffer {
+    return this.terminal.buffer.active;
   }
 
   write(text: string): void {

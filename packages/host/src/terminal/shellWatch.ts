@@ -2,7 +2,7 @@ import type { HostCore } from '../hostCore';
 import { type FeedNews, recordFeedEvent } from '../recordFeedEvent';
 import { agentToolOf, taskOfTitle } from './agentTools';
 import { foregroundCommands, runsSomething, workingFolder } from './processes';
-import { isOnlyReport, questionIn, questionOfMenuIn } from './question';
+import { endOfScreen, isOnlyReport, questionIn, questionOfNumberedMenu } from './question';
 import type { Screen } from './screen';
 import { type ShellSignal, ShellSignals } from './shellSignals';
 
@@ -10,7 +10,7 @@ import { type ShellSignal, ShellSignals } from './shellSignals';
 const QUIET_MS = 1000;
 /** An agent that printed this long and then fell silent has given an answer. */
 const REPLY_MS = 3000;
-const LINES_OF_A_QUESTION = 14;
+const LINES_OF_A_REPLY = 14;
 
 type TerminalNews =
   Extract<FeedNews, { terminalId: string }> extends infer News
@@ -40,6 +40,8 @@ export class ShellWatch {
   private marksSeen = false;
   private running: Running | undefined;
   private printingSince: number | undefined;
+  /** What the user has typed since the last Enter or other control key. */
+  private typedText = '';
   /** What the shell waits to have answered. */
   private question: string | undefined;
   private quiet: NodeJS.Timeout | undefined;
@@ -65,7 +67,10 @@ export class ShellWatch {
   }
 
   typed(input: string): void {
-    if (!isOnlyReport(input)) this.setWaiting(undefined);
+    if (isOnlyReport(input)) return;
+    this.setWaiting(undefined);
+    const line = (this.typedText + input).split(/\p{Cc}/u).at(-1) ?? '';
+    this.typedText = line.slice(-100);
   }
 
   /** For a page that has just loaded: these are told when they change, and nothing else answers them. */
@@ -174,13 +179,16 @@ export class ShellWatch {
   }
 
   private async readScreen(printedMs: number): Promise<void> {
-    const { lastOutputAt, running } = this;
-    const lines = await this.screen.lastLines(LINES_OF_A_QUESTION);
+    const { lastOutputAt, running, screen } = this;
+    const lines = await screen.lastLines(LINES_OF_A_REPLY);
     if (lastOutputAt !== this.lastOutputAt || running !== this.running) return;
+    const end = endOfScreen(screen.buffer);
+    // The user is writing the answer, or a line that looks like a question.
+    if (this.typedText && end.before.endsWith(this.typedText)) return;
     const tool = this.program();
     // A known agent fills the screen and still means the user.
-    const isUnknown = !tool && this.screen.isFilled;
-    const question = isUnknown ? questionOfMenuIn(lines) : questionIn(lines);
+    const isUnknown = !tool && screen.isFilled;
+    const question = isUnknown ? questionOfNumberedMenu(end) : questionIn(end);
     if (question) this.setWaiting(question);
     else if (tool && printedMs >= REPLY_MS) {
       const preview = lines.join('\n').slice(-400);
