@@ -24,8 +24,8 @@ const launch = { argv: process.argv, cwd: process.cwd() };
 const typed = extractCliPath(launch.argv, isPackaged());
 if (typed && !pathToOpen(launch, isPackaged())) console.error(`There is no “${typed}” to open.`);
 const lock = await takeInstanceLock(dataDir, launch);
-if (!lock) {
-  console.log('Brenvik runs already; it takes over from here.');
+if (typeof lock === 'string') {
+  console.log(lock);
   process.exit(0);
 }
 

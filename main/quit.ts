@@ -41,6 +41,7 @@ const atMost = (ms: number, work: Promise<unknown>) =>
   Promise.race([settled(work), new Promise((resolve) => setTimeout(resolve, ms))]);
 
 async function quit(): Promise<never> {
+  lock?.holdLaunches();
   stopAuthTokenRetry();
   const host = inAppHost();
   host?.beginHostShutdown();

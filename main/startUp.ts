@@ -12,7 +12,7 @@ import { registerShellChannels } from './channels/shell';
 import { registerStateChannels } from './channels/state';
 import { registerWindowChannels } from './channels/windows';
 import { pathToOpen } from './commandLine';
-import { setCurrentShell } from './currentShell';
+import { currentShell, setCurrentShell } from './currentShell';
 import { registerDaemonAdminHandlers } from './daemon/daemonAdmin';
 import { connectToBackgroundHost } from './daemon/hostLink';
 import { startBackgroundService } from './daemon/startBackgroundService';
@@ -33,7 +33,7 @@ import { STATE_DIR } from './stateDir';
 import { registerSystemMetricsHandlers } from './systemMetrics';
 import { isPackaged } from './version';
 import { getAllWindows, getFocusedOrFirstWindow, onWindowTracked } from './windowManager';
-import { createWindow } from './windows';
+import { createWindow, isWindowOpening } from './windows';
 
 const PTY_PROMPT_MS = 2500;
 const PAGE_SHORT_LIFE_MS = 30_000;
@@ -86,8 +86,7 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   if (isQuitting()) return;
   try {
     await whenReady(shell);
-    // Those that came earlier have waited: they want the window that was on its way.
-    lock.onLaunch((launch) => void openLaunch(launch));
+    if (!isQuitting()) lock.onLaunch(openLaunch);
   } catch (error) {
     // Quitting takes the first window away, even while it opens.
     if (isQuitting()) return;
@@ -151,16 +150,28 @@ function watchPage(window: ShellWindow): void {
   });
   window.on('closed', () => {
     // On macOS the app stays in the dock without windows.
-    if (process.platform !== 'darwin' && getAllWindows().length === 0) void requestQuit();
+    if (process.platform !== 'darwin') quitWithoutWindows();
   });
+}
+
+function quitWithoutWindows(): void {
+  if (getAllWindows().length === 0 && !isWindowOpening()) void requestQuit();
 }
 
 const pathOf = (launch: Launch) => pathToOpen(launch, isPackaged());
 
-async function openLaunch(launch: Launch): Promise<void> {
+/** Another start of the app: its folder opens here. The answer is what its user reads. */
+function openLaunch(launch: Launch): string {
   const path = pathOf(launch);
   const window = getFocusedOrFirstWindow();
   if (path) openPath(path, window);
-  if (window) await window.focus();
-  else await createWindow();
+  const shown = window ? window.focus() : createWindow();
+  shown.catch((error) => {
+    logErrorSoon('uncaughtException', error);
+    quitWithoutWindows();
+  });
+  const { address } = currentShell();
+  return address
+    ? `Brenvik runs already. Open it in a browser: ${address}`
+    : 'Brenvik runs already; it takes over from here.';
 }

@@ -34,7 +34,7 @@ export const onCompanionTracked = companions.onTracked;
 export const getAllWindows = () => [...getTrackedWindows(), ...companions.open()];
 
 export function getFocusedOrFirstWindow(): ShellWindow | undefined {
-  const open = getTrackedWindows();
+  const open = getTrackedWindows().filter((window) => !window.isClosing);
   return open.find((window) => window.isFocused) ?? open[0];
 }
 

@@ -51,7 +51,19 @@ function savedBounds() {
   }
 }
 
+let openingCount = 0;
+export const isWindowOpening = () => openingCount > 0;
+
 export async function createWindow(): Promise<ShellWindow> {
+  openingCount += 1;
+  try {
+    return await openWindow();
+  } finally {
+    openingCount -= 1;
+  }
+}
+
+async function openWindow(): Promise<ShellWindow> {
   const shell = currentShell();
   const saved = savedBounds();
   const others = getAllWindows().length;

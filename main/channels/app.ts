@@ -7,21 +7,38 @@ import { CLI_INSTALL_PATH, installCli } from '../installCli';
 import { openInWindow, projectOf } from '../launchPath';
 import { relaunch } from '../quit';
 import { appVersion, isPackaged } from '../version';
+import { getFocusedOrFirstWindow } from '../windowManager';
 import { takeEmptyFlag, takeInitialProject } from '../windows';
 
-/** Paths that the app was started with, in the order of the starts, until a page asks. */
+/** What was asked to open, in the order of the requests, until a page asks for it. */
 let heldPaths: string[] = [];
 /** Their pages have restored their projects, and listen. */
 const listening = new WeakSet<ShellWindow>();
+/** Paths that a listening page was told of. If it is loaded again before it has stored them, it gets them again. */
+const toldPaths = new Set<{ readonly window: ShellWindow; readonly path: string }>();
+const STORED_MS = 5_000;
 
 /** A page that still loads, or waits for the sign-in, hears of the path when it asks. */
 export function openPath(path: string, window?: ShellWindow): void {
-  if (window && listening.has(window)) openInWindow(window, path);
+  if (window && listening.has(window)) void tell(window, path);
   else heldPaths.push(path);
 }
 
+async function tell(window: ShellWindow, path: string): Promise<void> {
+  const told = { window, path };
+  toldPaths.add(told);
+  openInWindow(window, path);
+  if (await window.hasHandled()) {
+    setTimeout(() => toldPaths.delete(told), STORED_MS).unref();
+  } else if (!window.isOpen && toldPaths.delete(told)) {
+    openPath(path, getFocusedOrFirstWindow());
+  }
+}
+
 function takePaths(window: ShellWindow | undefined): string | null {
-  const [first = null, ...others] = heldPaths;
+  const toldBefore = [...toldPaths].filter((told) => told.window === window);
+  for (const told of toldBefore) toldPaths.delete(told);
+  const [first = null, ...others] = [...toldBefore.map(({ path }) => path), ...heldPaths];
   heldPaths = [];
   if (window) {
     listening.add(window);

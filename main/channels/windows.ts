@@ -32,10 +32,12 @@ export function registerWindowChannels(): void {
   hostHandle('window:newWithProject', async (_event, path) => {
     setInitialProject(await createWindow(), path);
   });
-  hostHandle('window:transferProjectToWindow', ({ window }, x, y, path) => {
+  hostHandle('window:transferProjectToWindow', async ({ window }, x, y, path) => {
     const target = windowAt(x, y, getTrackedWindows(), window);
     if (!target) return { transferred: false };
     sendToPage(target, 'window:projectAdded', path);
+    // A page that is just loading again would miss it, and the project would be in no window.
+    if (!(await target.hasHandled())) return { transferred: false };
     if (window) sendToPage(window, 'window:projectRemoved', path);
     return { transferred: true };
   });

@@ -13,6 +13,7 @@ export function fakeWindow() {
     isFocused: true,
     isVisible: true,
     backlog: 0,
+    hasHandled: async () => true,
     send: (...event: [channel: string, ...args: unknown[]]) => heard.push(event),
     on: (event: string, listener: () => void) => {
       listeners.set(event, [...(listeners.get(event) ?? []), listener]);

@@ -103,6 +103,8 @@ export interface ShellWindow {
   readonly id: number;
   readonly kind: 'window' | 'orb';
   readonly isOpen: boolean;
+  /** `close()` was called; the page still saves what it has to. */
+  readonly isClosing: boolean;
   /** As last reported; the adapters keep them current. */
   readonly isFocused: boolean;
   readonly isVisible: boolean;
@@ -125,7 +127,9 @@ export interface ShellWindow {
   capture(options?: { readonly maxWidth?: number; readonly quality?: number }): Promise<Uint8Array>;
   /** An event for the page. Order per window is kept. */
   send(channel: string, ...args: unknown[]): void;
-  /** Bytes of sent events that the page has not taken yet. Whoever sends floods waits for them to become fewer. */
+  /** Whether the page has handled all events sent so far. False: it was loaded again or closed first. */
+  hasHandled(): Promise<boolean>;
+  /** Bytes of sent events that the page has not taken yet. A sender of floods waits until they are fewer. */
   readonly backlog: number;
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off;
 }
@@ -233,11 +237,14 @@ export interface Launch {
   readonly cwd: string;
 }
 export interface InstanceLock {
-  onLaunch(listener: (launch: Launch) => void): Off;
+  /**
+   * Takes over the other starts, and answers each with a sentence for its user. Until there is a listener, other
+   * starts wait.
+   */
+  onLaunch(listener: (launch: Launch) => string): void;
+  /** From now on other starts wait for the end of this process; then one of them runs itself. */
+  holdLaunches(): void;
   release(): Promise<void>;
 }
-/** The lock belongs to `dataDir`; without it (undefined) the running instance has received this launch. */
-export type TakeInstanceLock = (
-  dataDir: string,
-  launch: Launch,
-) => Promise<InstanceLock | undefined>;
+/** The lock belongs to `dataDir`. A text is the answer of the running instance, which has taken over this start. */
+export type TakeInstanceLock = (dataDir: string, launch: Launch) => Promise<InstanceLock | string>;

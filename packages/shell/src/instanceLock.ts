@@ -3,11 +3,16 @@ import { linkSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { InstanceLock, Launch, TakeInstanceLock } from './contract';
 
 /** The system cuts longer socket paths off. */
 const LONGEST_PATH = 100;
 const ANSWER_WAIT_MS = 5000;
+/** Longer than an app takes to start or to quit. */
+const BUSY_WAIT_MS = 60_000;
+const ASK_AGAIN_MS = 50;
+const NO_ANSWER = 'Brenvik is running already but does not answer. End it and start again.';
 const NAME = /^instance-(\d+)\.sock$/;
 
 function socketFolder(dataDir: string): string {
@@ -30,22 +35,27 @@ const newestIn = (folder: string) =>
 /**
  * The running instance listens on "instance-N.sock" with the highest N. A dead one is never replaced but succeeded by
  * N + 1, and only one process can make that name: so two that start at once, or find the same dead socket, agree.
+ *
+ * An instance that is still starting, or already quitting, answers with an empty text. The other start then asks again, until
+ * it is taken over or the instance has ended.
  */
 export const takeInstanceLock: TakeInstanceLock = async (dataDir, launch) => {
   const folder = socketFolder(dataDir);
   const pathOf = (number: number) => join(folder, `instance-${number}.sock`);
-  const listeners = new Set<(launch: Launch) => void>();
-  const early: Launch[] = [];
-  const receive = (other: Launch) => {
-    if (listeners.size === 0) early.push(other);
-    for (const listener of listeners) listener(other);
-  };
+  const receiver: Receiver = { receive: undefined };
+  const busyUntil = Date.now() + BUSY_WAIT_MS;
 
   for (;;) {
     const newest = newestIn(folder);
-    if (newest > 0 && (await handOver(pathOf(newest), launch))) return undefined;
+    const answer = newest > 0 ? await handOver(pathOf(newest), launch) : undefined;
+    if (answer) return answer;
+    if (answer === '') {
+      if (Date.now() > busyUntil) throw new Error(NO_ANSWER);
+      await pause(ASK_AGAIN_MS);
+      continue;
+    }
     const unnamed = join(folder, `${randomBytes(6).toString('hex')}.sock`);
-    const server = await listen(unnamed, receive);
+    const server = await listen(unnamed, receiver);
     const own = newest + 1;
     try {
       linkSync(unnamed, pathOf(own));
@@ -64,27 +74,29 @@ export const takeInstanceLock: TakeInstanceLock = async (dataDir, launch) => {
     for (let number = own - 1; number > 0 && number > own - 5; number -= 1) {
       rmSync(pathOf(number), { force: true });
     }
-    return lockOf(server, listeners, early);
+    return lockOf(server, receiver);
   }
 };
 
-function lockOf(
-  server: Server,
-  listeners: Set<(launch: Launch) => void>,
-  early: Launch[],
-): InstanceLock {
+/** What this instance does with other starts; nothing while it starts itself, and when it quits. */
+interface Receiver {
+  receive: ((launch: Launch) => string) | undefined;
+}
+
+function lockOf(server: Server, receiver: Receiver): InstanceLock {
   return {
     onLaunch(listener) {
-      listeners.add(listener);
-      for (const launch of early.splice(0)) listener(launch);
-      return () => listeners.delete(listener);
+      receiver.receive = listener;
+    },
+    holdLaunches() {
+      receiver.receive = undefined;
     },
     // The socket's name stays: the next start finds it dead and takes the next number.
     release: () => new Promise((resolve) => server.close(() => resolve())),
   };
 }
 
-function listen(path: string, receive: (launch: Launch) => void): Promise<Server> {
+function listen(path: string, receiver: Receiver): Promise<Server> {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     let text = '';
     socket.setEncoding('utf8');
@@ -94,8 +106,7 @@ function listen(path: string, receive: (launch: Launch) => void): Promise<Server
     });
     socket.on('end', () => {
       const launch = launchOf(text);
-      socket.end(launch ? 'taken' : '');
-      if (launch) receive(launch);
+      socket.end((launch && receiver.receive?.(launch)) ?? '');
     });
   });
   server.unref();
@@ -115,22 +126,24 @@ function launchOf(text: string): Launch | undefined {
   return undefined;
 }
 
-/** False when nobody listens any more. */
-function handOver(path: string, { argv, cwd }: Launch): Promise<boolean> {
+/** The answer of the instance that listens there; nothing when it has ended. */
+function handOver(path: string, { argv, cwd }: Launch): Promise<string | undefined> {
   return new Promise((resolve, reject) => {
     const socket: Socket = connect(path);
     let answer = '';
     socket.setTimeout(ANSWER_WAIT_MS, () => {
       socket.destroy();
-      reject(new Error('Brenvik is running already but does not answer. End it and start again.'));
+      reject(new Error(NO_ANSWER));
     });
     socket.on('connect', () => socket.end(JSON.stringify({ argv, cwd })));
-    socket.on('data', (part) => {
+    socket.setEncoding('utf8').on('data', (part) => {
       answer += part;
     });
-    socket.on('end', () => resolve(answer === 'taken'));
+    socket.on('end', () => resolve(answer));
     socket.on('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'ECONNREFUSED' || error.code === 'ENOENT') resolve(false);
+      if (error.code === 'ECONNREFUSED' || error.code === 'ENOENT') resolve(undefined);
+      // It has ended just now.
+      else if (error.code === 'ECONNRESET' || error.code === 'EPIPE') resolve('');
       else reject(error);
     });
   });

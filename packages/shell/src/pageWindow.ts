@@ -1,3 +1,4 @@
+import type { WebSocket } from 'ws';
 import type {
   Bounds,
   FrameColors,
@@ -10,7 +11,7 @@ import type {
 } from './contract';
 import { Emitter } from './emitter';
 import type { EditCommand } from './page/services';
-import { PageLink } from './pageLink';
+import { type Line, PageLink } from './pageLink';
 
 export interface PageOwner {
   readonly calls: PageCalls;
@@ -25,6 +26,7 @@ export abstract class PageWindow implements ShellWindow {
   readonly options: WindowOptions;
   readonly link: PageLink;
   isOpen = true;
+  isClosing = false;
   isFocused = false;
   state: WindowState = 'normal';
   bounds: Bounds;
@@ -32,6 +34,9 @@ export abstract class PageWindow implements ShellWindow {
   protected readonly events = new Emitter<WindowEvents>();
   readonly #external: PageOwner['external'];
   #hasPainted = false;
+  /** Those who wait for the page to handle what was sent; each one by the number of its question. */
+  readonly #unanswered = new Map<number, (hasHandled: boolean) => void>();
+  #lastQuestion = 0;
 
   constructor(id: number, options: WindowOptions, { calls, external }: PageOwner) {
     this.id = id;
@@ -66,6 +71,25 @@ export abstract class PageWindow implements ShellWindow {
     this.link.send(channel, args);
   }
 
+  /** Events and this question travel on one connection, so the answer comes after the events were handled. */
+  hasHandled(): Promise<boolean> {
+    if (!this.link.isConnected) return Promise.resolve(false);
+    this.#lastQuestion += 1;
+    const question = this.#lastQuestion;
+    this.link.send('~ping', [question]);
+    return new Promise((resolve) => this.#unanswered.set(question, resolve));
+  }
+
+  attach(line: Line, socket: WebSocket): void {
+    if (line === 'page') this.#giveUpQuestions();
+    this.link.attach(line, socket);
+  }
+
+  #giveUpQuestions(): void {
+    for (const answer of this.#unanswered.values()) answer(false);
+    this.#unanswered.clear();
+  }
+
   zoom(factor: number): Promise<void> {
     return this.link.serve('zoom', factor);
   }
@@ -77,7 +101,17 @@ export abstract class PageWindow implements ShellWindow {
       this.#hasPainted = true;
     } else if (fact === '~external') {
       this.#external(String(details[0]), this);
+    } else if (fact === '~pong') {
+      const question = Number(details[0]);
+      this.#unanswered.get(question)?.(true);
+      this.#unanswered.delete(question);
     }
+  }
+
+  protected hasClosed(): void {
+    this.isOpen = false;
+    this.link.close();
+    this.#giveUpQuestions();
   }
 
   protected loaded(status: number, address: string): void {

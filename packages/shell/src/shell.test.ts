@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type Browser, chromium, type Frame } from 'playwright';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { startBrowserShell } from './browser/browserShell';
@@ -20,6 +21,7 @@ writeFileSync(
   `window.first = bridge.sync('add', 20, 22);
    window.events = [];
    bridge.on('event', (...args) => events.push(args));
+   bridge.on('hang', () => { for (;;); });
    addEventListener('pagehide', () => { bridge.send('last words'); bridge.sync('state', 3_000_000, 'x'.repeat(3_000_000)); });
    document.addEventListener('dragover', (event) => event.preventDefault());
    document.addEventListener('drop', (event) => bridge.request('dropped', [...event.dataTransfer.files].map(bridge.pathOf)));`,
@@ -333,6 +335,21 @@ describe('windows of their own', () => {
     expect(picture.readUInt16BE(frame + 7)).toBe(300);
     await window.close();
   });
+});
+
+test('the browser closes the window of a page that hangs', async () => {
+  // A debugger may stop a page for as long as it likes.
+  const { remoteDebuggingPort: _none, ...undebugged } = options;
+  const shell = await startChromiumShell({ ...undebugged, dataDir: join(root, 'hanging') });
+  const window = await shell.open(windowOptions);
+  await new Promise<void>((resolve) => window.on('loaded', resolve));
+  window.send('hang');
+  await pause(2000);
+  const before = performance.now();
+  await window.close();
+  // After five seconds the page would be crashed instead.
+  expect(performance.now() - before).toBeLessThan(5000);
+  await shell.quit();
 });
 
 test.each(['installed', 'plain'] as const)(

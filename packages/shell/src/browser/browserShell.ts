@@ -94,7 +94,7 @@ class BrowserShell implements Shell {
           socket.close();
           return;
         }
-        window.link.attach(line, socket);
+        window.attach(line, socket);
         if (line === 'host') socket.on('close', () => this.#left(window));
       },
       head: '<script src="/~shell/bridge.js"></script>',

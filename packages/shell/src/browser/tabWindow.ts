@@ -73,6 +73,7 @@ export class TabWindow extends PageWindow {
 
   async close(): Promise<void> {
     if (!this.isOpen) return;
+    this.isClosing = true;
     if (this.link.isConnected) void this.link.serve('close').catch(() => undefined);
     await this.link.drain();
     this.ended();
@@ -80,8 +81,7 @@ export class TabWindow extends PageWindow {
 
   ended(): void {
     if (!this.isOpen) return;
-    this.isOpen = false;
-    this.link.close();
+    this.hasClosed();
     this.#owner.forget();
     this.events.emit('closed');
   }

@@ -116,7 +116,7 @@ class ChromiumShell implements Shell {
         // Whoever opened the window hears of everything in it, from the first message on.
         socket.pause();
         void opened.ready.then(() => {
-          opened.window.link.attach(line, socket);
+          opened.window.attach(line, socket);
           socket.resume();
         });
       },
@@ -164,6 +164,9 @@ class ChromiumShell implements Shell {
     browser.on('Target.targetDestroyed', ({ targetId }: { targetId: string }) => {
       for (const window of this.windows) if (window.targetId === targetId) void window.ended();
     });
+    browser.on('Target.targetCrashed', ({ targetId }: { targetId: string }) => {
+      for (const window of this.windows) if (window.targetId === targetId) window.crashed();
+    });
     const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
     const [x11, appearance, road] = await Promise.all([
       headless ? undefined : this.#connectX11(),
@@ -183,7 +186,7 @@ class ChromiumShell implements Shell {
       const file = join(dataDir, 'debug-port');
       this.#stops.push(await openDebugPort(this.#profile, file, remoteDebuggingPort));
     } else {
-      this.#stops.push(watchForHanging(() => this.windows, this.system.ask, this.#options));
+      this.#stops.push(watchForHanging(() => this.windows));
     }
     if (!headless) this.#stops.push(watchAppearance((now) => this.#setAppearance(now)));
   }

@@ -43,6 +43,7 @@ const LEVELS: Readonly<Record<string, 'debug' | 'info' | 'warn' | 'error'>> = {
 };
 const CLOSE_WAIT_MS = 5000;
 const SHAPE_MS = 1000;
+const MISSED_BY_HANGING = 3;
 
 export interface WindowOwner extends PageOwner {
   readonly browser: Session;
@@ -62,10 +63,10 @@ export class ChromiumWindow extends PageWindow {
   readonly #owner: WindowOwner;
   #page: Session | undefined;
   #windowId = 0;
-  #isClosing = false;
   #hasCrashed = false;
   #hasEnded = false;
-  #unanswered = 0;
+  /** How often the page was asked in vain whether it still runs. */
+  #missedAnswers = 0;
   #toolsId: string | undefined;
   #look: Promise<void> | undefined;
   #mustLookAgain = false;
@@ -81,20 +82,27 @@ export class ChromiumWindow extends PageWindow {
 
   /** The browser has made the window; its page waits until the scripts are in place. */
   async install(page: Session, targetId: string): Promise<void> {
-    this.#page = page;
     this.targetId = targetId;
+    this.attachedTo(page);
+    await this.#prepare();
+  }
+
+  attachedTo(page: Session): void {
+    this.#page = page;
     this.#watch(page);
+  }
+
+  async #prepare(): Promise<void> {
     await Promise.all([
-      page.send('Page.enable'),
-      page.send('Runtime.enable'),
-      page.send('Log.enable'),
-      page.send('Inspector.enable'),
-      page.send('Page.setInterceptFileChooserDialog', { enabled: true }),
-      page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.#owner.script }),
+      this.#ask('Page.enable'),
+      this.#ask('Runtime.enable'),
+      this.#ask('Log.enable'),
+      this.#ask('Page.setInterceptFileChooserDialog', { enabled: true }),
+      this.#ask('Page.addScriptToEvaluateOnNewDocument', { source: this.#owner.script }),
       this.showAppearance(),
       // A development server tells its pages of changes over a socket that no built page may open.
-      page.send('Page.setBypassCSP', { enabled: this.#owner.isDeveloping }),
-      page.send('Runtime.runIfWaitingForDebugger'),
+      this.#ask('Page.setBypassCSP', { enabled: this.#owner.isDeveloping }),
+      this.#ask('Runtime.runIfWaitingForDebugger'),
     ]);
   }
 
@@ -143,11 +151,6 @@ export class ChromiumWindow extends PageWindow {
   }
 
   #watch(page: Session): void {
-    page.on('Inspector.targetCrashed', () => {
-      this.#hasCrashed = true;
-      this.link.close();
-      this.events.emit('gone', 'crashed');
-    });
     page.on('Runtime.consoleAPICalled', (call: ConsoleCall) => this.#logged(call));
     page.on(
       'Runtime.exceptionThrown',
@@ -214,7 +217,7 @@ export class ChromiumWindow extends PageWindow {
   }
 
   async #askedToClose(page: Session): Promise<void> {
-    const isQuestion = !this.#isClosing;
+    const isQuestion = !this.isClosing;
     await page.send('Page.handleJavaScriptDialog', { accept: !isQuestion }).catch(() => undefined);
     if (isQuestion && !this.events.emit('closeRequested')) await this.close();
   }
@@ -235,9 +238,6 @@ export class ChromiumWindow extends PageWindow {
         break;
       case '~placed':
         void this.#lookAtPlace();
-        break;
-      case '~pong':
-        this.#unanswered = 0;
         break;
       case '~key':
         this.keyPressed(String(details[0]));
@@ -288,7 +288,8 @@ export class ChromiumWindow extends PageWindow {
   }
 
   async #ask<T>(method: string, params?: Record<string, unknown>, deadlineMs?: number): Promise<T> {
-    if (!this.#page || this.#hasEnded) throw new Error('The window is closed.');
+    if (this.#hasEnded) throw new Error('The window is closed.');
+    if (!this.#page) throw new Error('The window does not answer.');
     return this.#page.send<T>(method, params, deadlineMs);
   }
 
@@ -325,12 +326,13 @@ export class ChromiumWindow extends PageWindow {
 
   async focus(): Promise<void> {
     if (this.state === 'minimized') await this.setState('normal');
-    await this.#ask('Page.bringToFront');
+    const { targetId } = this;
+    await this.#owner.browser.send('Target.activateTarget', { targetId });
   }
 
   async close(): Promise<void> {
     if (!this.isOpen) return;
-    this.#isClosing = true;
+    this.isClosing = true;
     const { targetId } = this;
     // A browser that hangs must not keep the app from quitting: what does not answer is ended with it.
     const closeTarget = (deadlineMs: number) =>
@@ -356,37 +358,59 @@ export class ChromiumWindow extends PageWindow {
     if (this.#hasEnded) return;
     this.#hasEnded = true;
     await this.link.drain();
-    this.isOpen = false;
-    this.link.close();
+    this.hasClosed();
     this.#owner.forget();
     this.events.emit('closed');
   }
 
-  /** How many times in a row the page has not answered; a page that waits for the app counts none or two. */
-  ping(): number {
-    if (!this.link.isConnected) return 0;
-    this.link.send('~ping', []);
-    this.#unanswered += 1;
-    return this.#unanswered - 1;
+  /**
+   * Called again and again. The browser closes the window of a page that hangs, and asks the user about it, but not
+   * while we are attached to the page. So a page that hangs is let go until it answers.
+   */
+  checkPage(): void {
+    if (!this.link.isConnected || this.isClosing) return;
+    this.#missedAnswers += 1;
+    if (this.#missedAnswers === MISSED_BY_HANGING) void this.#letGo();
+    if (this.#missedAnswers > 1) return;
+    void this.hasHandled().then(() => {
+      this.#missedAnswers = 0;
+      if (this.#page || !this.isOpen || this.#hasCrashed) return;
+      void this.#attachAgain()
+        .then(() => this.#prepare())
+        .catch(() => undefined);
+    });
   }
 
-  /** For a page that hangs: only without its process can it be loaded again. */
-  async restart(): Promise<void> {
-    this.#unanswered = 0;
-    const gone = new Promise<void>((resolve) => {
-      const stop = this.on('gone', () => {
-        stop();
-        resolve();
-      });
-    });
-    void this.#ask('Page.crash').catch(() => undefined);
-    await gone;
-    await this.reload();
+  async #letGo(): Promise<void> {
+    const sessionId = this.#page?.id;
+    this.#page = undefined;
+    await this.#owner.browser.send('Target.detachFromTarget', { sessionId }).catch(() => undefined);
+  }
+
+  /** The browser announces the new session before it answers, and `attachedTo` takes it. */
+  async #attachAgain(): Promise<void> {
+    const { targetId } = this;
+    await this.#owner.browser.send('Target.attachToTarget', { targetId, flatten: true });
+  }
+
+  crashed(): void {
+    this.#hasCrashed = true;
+    this.link.close();
+    this.events.emit('gone', 'crashed');
   }
 
   async reload(): Promise<void> {
-    if (this.#hasCrashed) await this.#ask('Page.reload');
-    else await this.link.serve('reload');
+    if (!this.#hasCrashed) {
+      await this.link.serve('reload');
+      return;
+    }
+    if (!this.#page) {
+      await this.#attachAgain();
+      // Without a process the page takes no scripts. This document only starts one.
+      await this.#ask('Page.reload');
+      await this.#prepare();
+    }
+    await this.#ask('Page.reload');
     this.#hasCrashed = false;
   }
 

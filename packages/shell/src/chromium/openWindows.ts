@@ -76,6 +76,11 @@ export class OpenWindows {
       await session.send('Runtime.runIfWaitingForDebugger').catch(() => undefined);
       return;
     }
+    const again = this.all.find((window) => window.targetId === targetId);
+    if (again) {
+      again.attachedTo(session);
+      return;
+    }
     const opened = this.get(Number(/\/~shell\/host\?window=(\d+)$/.exec(url)?.[1]));
     if (opened?.attach) {
       opened.attach(session, targetId);

@@ -132,7 +132,7 @@ export function openTransport(): PageShell | undefined {
     },
     true,
   );
-  on('~ping', () => post(messageText(0, '~pong', [])));
+  on('~ping', (question) => post(messageText(0, '~pong', [question])));
 
   // ---- Real paths of files
   const paths = new WeakMap<File, string>();
