@@ -1,9 +1,13 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { messageOf, type TerminalInfo, type TerminalSize } from '@brenvik/shared-types';
-import { PRIVATE_FILE, PRIVATE_FOLDER, writeFileWhole } from '@brenvik/state';
+import {
+  PRIVATE_FILE,
+  PRIVATE_FOLDER,
+  removeUnfinishedCopies,
+  writeFileWhole,
+} from '@brenvik/state';
 
 export interface SavedTerminal {
   readonly openedAt: number;
@@ -30,6 +34,9 @@ function isSaved(value: unknown): value is SavedTerminal {
   );
 }
 
+/** The terminal itself goes on; only a restart would lose it. */
+const reportUnsaved = (error: unknown) => console.error(`[terminal] ${messageOf(error)}`);
+
 /** Terminals as the next service finds them, however this one ends: a file each, for the owner's eyes only. */
 export class SavedTerminals {
   private readonly folder: string;
@@ -40,8 +47,9 @@ export class SavedTerminals {
 
   /** In the order in which they were opened. */
   load(): SavedTerminal[] {
-    const names = existsSync(this.folder) ? readdirSync(this.folder) : [];
-    const files = names.filter((name) => name.endsWith('.json'));
+    if (!existsSync(this.folder)) return [];
+    removeUnfinishedCopies(this.folder);
+    const files = readdirSync(this.folder).filter((name) => name.endsWith('.json'));
     return files
       .flatMap((name) => {
         try {
@@ -55,14 +63,21 @@ export class SavedTerminals {
       .sort((one, other) => one.openedAt - other.openedAt);
   }
 
+  /** Writes a new terminal down before anything else can happen, even a kill. There is no older file to keep whole. */
+  add(saved: SavedTerminal): void {
+    try {
+      mkdirSync(this.folder, { recursive: true, mode: PRIVATE_FOLDER });
+      writeFileSync(this.pathOf(saved.info.id), JSON.stringify(saved), { mode: PRIVATE_FILE });
+    } catch (error) {
+      reportUnsaved(error);
+    }
+  }
+
   async save(saved: SavedTerminal): Promise<void> {
     try {
-      await mkdir(this.folder, { recursive: true, mode: PRIVATE_FOLDER });
-      const path = this.pathOf(saved.info.id);
-      await writeFileWhole(path, JSON.stringify(saved), PRIVATE_FILE);
+      await writeFileWhole(this.pathOf(saved.info.id), JSON.stringify(saved), PRIVATE_FILE);
     } catch (error) {
-      // The terminal itself goes on; only a restart would lose what it showed.
-      console.error(`[terminal] ${messageOf(error)}`);
+      reportUnsaved(error);
     }
   }
 

@@ -28,9 +28,8 @@ export class TerminalKeeper {
 
   load = () => this.files.load();
 
-  /** At once: a service that is killed in the next moment leaves this one behind too. */
-  opened(session: Session): void {
-    void this.write(session);
+  opened({ info, size }: Session): void {
+    this.files.add({ openedAt: Date.now(), info, size, shown: '' });
   }
 
   printed(session: Session): void {

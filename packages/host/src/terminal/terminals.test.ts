@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn as startProcess } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
@@ -165,6 +166,25 @@ test('terminals of a killed service come back with a new shell under what they s
   ]);
   expect(await host.invoke('terminal:list')).toEqual([{ id: 't', cwd: folder }]);
   expect(await host.invoke('terminal:queryCwd', 't')).toBe(home);
+});
+
+test('a new terminal is written down before its answer, and copies that a kill left are removed', async () => {
+  const home = newUser();
+  const stateDir = temporaryFolder();
+  const folder = join(stateDir, 'terminals');
+  mkdirSync(folder);
+  const leftByKill = join(folder, `.brenvik-${randomUUID()}.tmp`);
+  writeFileSync(leftByKill, 'half');
+  utimesSync(leftByKill, 0, 0);
+  const host = startTerminalHost({ stateDir });
+  await host.reopen();
+  await host.invoke('terminal:create', 'busy', home);
+  await host.until('busy', 'mine> ');
+  await host.invoke('terminal:write', 'busy', 'yes\r');
+  await host.until('busy', 'y\r\ny');
+
+  await host.invoke('terminal:create', 'new', home);
+  expect(readdirSync(folder)).toHaveLength(2);
 });
 
 test('a terminal prepared for a restart ends unheard, and one that was closed does not come back', async () => {
