@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname } from 'node:path';
+import { isWithinFolder } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
 import { loadGlobalState } from '@brenvik/state';
 import { STATE_DIR } from './stateDir';
@@ -10,7 +11,7 @@ export function projectOf(path: string): string {
   if (!statSync(path, { throwIfNoEntry: false })?.isFile()) return path;
   const around = (loadGlobalState(STATE_DIR)?.savedProjects ?? [])
     .map((saved) => saved.path)
-    .filter((saved) => path.startsWith(join(saved, '/')))
+    .filter((saved) => isWithinFolder(path, saved))
     .sort((one, other) => other.length - one.length);
   return around[0] ?? dirname(path);
 }

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { failure, type Result } from '@brenvik/shared-types';
+import type { Question } from '@brenvik/shell/contract';
 import { currentShell } from './currentShell';
 import { appleScriptText, shellWord } from './quoted';
 
@@ -44,13 +45,7 @@ export interface PtyLimitTools {
     program: string,
     args: readonly string[],
   ): Promise<{ code: number; stdout: string; stderr: string }>;
-  ask(question: {
-    title: string;
-    message: string;
-    detail: string;
-    buttons: string[];
-    cancel: number;
-  }): Promise<number>;
+  ask(question: Question): Promise<number>;
 }
 
 const system: PtyLimitTools = {

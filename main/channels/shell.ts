@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, extname, resolve, sep } from 'node:path';
-import { failure, messageOf, type Result } from '@brenvik/shared-types';
+import { dirname, extname, resolve } from 'node:path';
+import { failure, isWithinFolder, messageOf, type Result } from '@brenvik/shared-types';
 import { currentShell } from '../currentShell';
 import { hostHandle } from '../host';
 import { openExternal } from '../openExternal';
@@ -13,7 +13,7 @@ export function safeShellPath(path: string, home = homedir()): string {
   // An empty one would stand for the folder that the app was started in.
   if (path === '' || path.includes('\0')) throw new Error('Invalid path');
   const resolved = resolve(path);
-  if (resolved !== home && !resolved.startsWith(home + sep)) throw new Error('Access denied');
+  if (!isWithinFolder(resolved, home)) throw new Error('Access denied');
   return resolved;
 }
 

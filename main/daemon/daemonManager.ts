@@ -4,6 +4,7 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { RUNS_ALREADY } from '@brenvik/remote-protocol';
+import type { StaleService } from '@brenvik/shared-types';
 import { PRIVATE_FILE, PRIVATE_FOLDER } from '@brenvik/state';
 import { startLogAnew } from '../startLogAnew';
 import { STATE_DIR } from '../stateDir';
@@ -17,11 +18,6 @@ import { createWindowsTask } from './windowsTask';
 export interface DaemonHealth {
   readonly pid: number;
   readonly version?: string;
-}
-/** A service of another version that was left running, because work goes on in it. */
-export interface DaemonStale {
-  readonly running: string | null;
-  readonly app: string;
 }
 /** What the service says of itself, as far as the app reads it. */
 interface DaemonInfo {
@@ -48,7 +44,8 @@ export function createDaemonManager(options: DaemonOptions) {
   const launchAgent = createLaunchAgent(options);
   const windowsTask = createWindowsTask(options);
   let startAttempts = 0;
-  let stale: DaemonStale | null = null;
+  /** It was left running, because work goes on in it. */
+  let stale: StaleService | null = null;
   let isStopWanted = false;
   let managed: { at: number; answer: boolean } | null = null;
   let starting: Promise<boolean> | undefined;

@@ -1,5 +1,4 @@
-import type { DesktopHostConfig } from '@brenvik/remote-protocol';
-import { IPC, knownChannels, messageOf } from '@brenvik/shared-types';
+import { type DesktopHostConfig, IPC, knownChannels, messageOf } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
 import { clipboardImageDir } from '../clipboardImages';
 import { desktopServices } from '../desktopServices';

@@ -1,3 +1,5 @@
+import { isWithinFolder } from '@brenvik/shared-types/paths';
+
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
@@ -12,17 +14,13 @@ export function basename(path: string): string {
   );
 }
 
-/** The folder itself, or something below it. */
-export const isWithinFolder = (path: string, folder: string) =>
-  path === folder || path.startsWith(folder.endsWith('/') ? folder : `${folder}/`);
-
 /** As the folder's own files are named: "src/tides.ts". A path that lies elsewhere stays whole. */
 export const pathInside = (folder: string, path: string) =>
   path.startsWith(`${folder}/`) ? path.slice(folder.length + 1) : path;
 
 /** "/home/robin/code" is "~/code" at home. */
 export function tildePath(path: string, home: string | undefined): string {
-  const isAtHome = home && (path === home || path.startsWith(`${home}/`));
+  const isAtHome = home && isWithinFolder(path, home);
   return isAtHome ? `~${path.slice(home.length)}` : path;
 }
 

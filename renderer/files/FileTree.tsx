@@ -1,4 +1,5 @@
 import type { FileNode, Result } from '@brenvik/shared-types';
+import { isWithinFolder } from '@brenvik/shared-types/paths';
 import { FilePlus, FolderPlus } from 'lucide-react';
 import {
   type KeyboardEvent,
@@ -22,7 +23,6 @@ import { RenameField } from '../app/controls/RenameField';
 import { RowTail } from '../app/controls/Row';
 import { SearchField } from '../app/controls/SearchField';
 import { Tree } from '../app/controls/Tree';
-import { isWithinFolder } from '../app/format';
 import type { PaletteCandidate } from '../app/palette/paletteMatch';
 import { fileCandidatePath, useProjectFiles } from '../app/projectFiles';
 import { findFiles } from './findFiles';

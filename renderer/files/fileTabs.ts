@@ -1,4 +1,4 @@
-import { isWithinFolder } from '../app/format';
+import { isWithinFolder } from '@brenvik/shared-types/paths';
 import { readStoredJson, writeStorage } from '../app/storage';
 import { filesTabsKey } from './fullScreenViews';
 

@@ -1,7 +1,7 @@
 import type { FileNode } from '@brenvik/shared-types';
+import { isWithinFolder } from '@brenvik/shared-types/paths';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { bridge } from '../app/bridge';
-import { isWithinFolder } from '../app/format';
 import { useFilesWatcher } from '../app/useFilesWatcher';
 import type { Listings } from './treeNodes';
 

@@ -1,5 +1,6 @@
 import { createHostBus } from '@brenvik/host-core';
-import type { AgentRecord, DesktopHostConfig, TerminalRecord } from '@brenvik/remote-protocol';
+import type { AgentRecord, TerminalRecord } from '@brenvik/remote-protocol';
+import { createTurns, type DesktopHostConfig } from '@brenvik/shared-types';
 import { startClientLinks } from './clientLinks';
 import { startDeviceState } from './deviceState';
 import { createLinkedDesktop } from './linkedDesktop';
@@ -17,14 +18,8 @@ export function createBackgroundHost(stateDir: string) {
   // As long as the service lives.
   startDeviceState(bus.router, stateDir);
   let running: LoadedHost | undefined;
-  /** Starts and stops come from several apps at any moment; each waits for the one before. */
-  let lastChange: Promise<unknown> = Promise.resolve();
-
-  function inTurn<T>(change: () => Promise<T>): Promise<T> {
-    const next = lastChange.then(change);
-    lastChange = next.catch(() => {});
-    return next;
-  }
+  /** Starts and stops come from several apps at any moment. */
+  const inTurn = createTurns();
 
   const start = (config: Partial<DesktopHostConfig>) =>
     inTurn(async () => {

@@ -2,23 +2,18 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { ClipboardContent, DesktopServices, Picture } from '@brenvik/host/desktopServices';
 import type { Capability, HostBus } from '@brenvik/host-core';
-import type { DesktopHostConfig } from '@brenvik/remote-protocol';
-import { fieldsOf, IPC, messageOf } from '@brenvik/shared-types';
+import {
+  type DesktopHostConfig,
+  type FocusedCapabilities,
+  fieldsOf,
+  IPC,
+  messageOf,
+  type ServiceOutcome,
+} from '@brenvik/shared-types';
 
-/** What the app tells every few seconds of the window in front. */
-interface Focus {
-  readonly capabilities?: Readonly<Record<string, unknown>>;
-  /** The address that the built-in browser shows. */
-  readonly preview?: string | null;
-}
-
-interface Answer {
-  readonly value?: unknown;
-  readonly error?: string;
-}
 interface Question {
   readonly clientId: string;
-  readonly settle: (answer: Answer) => void;
+  readonly settle: (answer: ServiceOutcome) => void;
 }
 type Tell = (clientId: string, channel: string, ...args: readonly unknown[]) => void;
 
@@ -36,7 +31,8 @@ export function createLinkedDesktop(
 ) {
   const open = new Map<string, Question>();
   let config: Partial<DesktopHostConfig> = {};
-  let focus: Focus = {};
+  /** The app tells this every few seconds of the window in front. */
+  let focus: FocusedCapabilities = {};
 
   // As long as the service lives.
   clients.onLeave((clientId) => {
@@ -72,7 +68,7 @@ export function createLinkedDesktop(
   }
 
   /** Only the window that was asked can answer. */
-  function answered(clientId: string, id: string, answer: Answer) {
+  function answered(clientId: string, id: string, answer: ServiceOutcome) {
     const question = open.get(id);
     if (question?.clientId !== clientId) return;
     open.delete(id);

@@ -1,16 +1,9 @@
-import type { Events, Stop } from '@brenvik/shared-types';
+import type { Events, Presence, Stop } from '@brenvik/shared-types';
 import type { HostEvents } from './events';
 
 /** What an editor window can do for the host. */
 export const WINDOW_CAPABILITIES = ['ui', 'screen', 'browser', 'voice', 'desktop'] as const;
 export type Capability = (typeof WINDOW_CAPABILITIES)[number];
-
-export interface Presence {
-  readonly focused: boolean;
-  readonly visible: boolean;
-  /** The chat thread on the client's screen. */
-  readonly viewing: string | null;
-}
 
 export interface HostClient {
   readonly clientId: string;

@@ -1,3 +1,5 @@
+import type { DesktopHostConfig } from '@brenvik/shared-types';
+
 /** What the desktop process asks of the background service. The peer may be of another version: both check what comes. */
 export interface ControlRequests {
   'term.list': () => readonly TerminalRecord[];
@@ -45,11 +47,4 @@ export interface CleanupSummary {
   readonly terminals: number;
   readonly agents: number;
   readonly watchers: number;
-}
-
-/** What the host needs to know of the desktop that it works for. */
-export interface DesktopHostConfig {
-  readonly clipboardImageDir: string;
-  readonly locale: string;
-  readonly version: string;
 }

@@ -1,4 +1,5 @@
 import type { AgentModelRef } from './hq-roles';
+import type { ChangedFile } from './requests/chatTurn';
 
 /** Times are milliseconds; a reader may count all times of a log from an origin of its own. */
 
@@ -62,11 +63,7 @@ export interface CrewMessage {
   readonly ts: number;
 }
 
-export interface TicketFile {
-  readonly path: string;
-  readonly added: number;
-  readonly removed: number;
-}
+export type TicketFile = ChangedFile;
 
 export interface InboxIdea {
   readonly id: string;

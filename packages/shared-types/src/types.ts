@@ -1,3 +1,4 @@
+import { isWithinFolder } from './paths';
 export const USAGE_DISPLAYS = ['used', 'remaining'] as const;
 export const USAGE_PANEL_VIEWS = ['full', 'compact', 'title'] as const;
 
@@ -46,12 +47,9 @@ export function chatAttachmentCapability(
   return CHAT_ATTACHMENT_CAPABILITIES[providerId] ?? null;
 }
 
-/** Both paths must be absolute and resolved: only their texts are compared. */
-export function isPathInside(root: string, candidate: string): boolean {
-  const folder = root.replace(/[/\\]+$/, '');
-  if (!folder || !candidate.startsWith(folder)) return false;
-  return ['', '/', '\\'].includes(candidate.charAt(folder.length));
-}
+/** No file counts as one of the whole disk. Both paths must be absolute and resolved. */
+export const isPathInside = (root: string, candidate: string) =>
+  /[^/\\]/.test(root) && isWithinFolder(candidate, root);
 
 export type ChatAttachmentProvenance = 'clipboard' | 'project' | 'external';
 

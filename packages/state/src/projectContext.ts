@@ -1,6 +1,10 @@
 import { existsSync } from 'node:fs';
-import { isAbsolute, relative, resolve } from 'node:path';
-import { CHAT_PROJECT_CONTEXT_VERSION, type ProjectChatContext } from '@brenvik/shared-types';
+import { resolve } from 'node:path';
+import {
+  CHAT_PROJECT_CONTEXT_VERSION,
+  isWithinFolder,
+  type ProjectChatContext,
+} from '@brenvik/shared-types';
 import { loadRecord, updateRecord } from './storedRecords';
 
 const NO_CONTEXT: ProjectChatContext = {
@@ -14,8 +18,8 @@ export const contextRecord = (projectPath: string) => `chat-context:${resolve(pr
 /** A pin names a file of the project; each chat may work in a copy of its own, where that file may be missing. */
 function checkPins(context: ProjectChatContext, workingCopy: string): ProjectChatContext {
   const isThere = (path: string) => {
-    const way = relative(workingCopy, resolve(workingCopy, path));
-    return !way.startsWith('..') && !isAbsolute(way) && existsSync(resolve(workingCopy, path));
+    const file = resolve(workingCopy, path);
+    return isWithinFolder(file, resolve(workingCopy)) && existsSync(file);
   };
   return { ...context, pins: context.pins.map(({ path }) => ({ path, isValid: isThere(path) })) };
 }

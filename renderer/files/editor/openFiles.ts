@@ -1,7 +1,7 @@
+import { isWithinFolder } from '@brenvik/shared-types/paths';
 import type { Stop } from '@brenvik/shared-types/stop';
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
-import { isWithinFolder } from '../../app/format';
 import { createStore } from '../../app/store';
 import { raiseEvent } from '../../app/windowEvents';
 import { changedPart, diskChangeKind, lineEndOf, withoutMark } from './diskText';

@@ -1,18 +1,14 @@
-import type { SavedProject } from '@brenvik/shared-types';
+import type { GitCredential, SavedProject } from '@brenvik/shared-types';
 import { isCloneableRepoUrl, repoNameFromUrl } from '@brenvik/shared-types/git-url';
 import { messageOf } from '@brenvik/shared-types/result';
 import { bridge } from '../../app/bridge';
 import { projectAt } from '../../app/projectList';
 import { isWebMode } from '../../app/webMode';
 
-interface Credential {
-  readonly username: string;
-  readonly token: string;
-}
 /** What the user has already answered, for another try. */
 export interface CloneAnswers {
   readonly parentFolder?: string;
-  readonly credential?: Credential;
+  readonly credential?: GitCredential;
 }
 export interface CloneOutcome {
   /** Null beside no error: the user chose no folder. */

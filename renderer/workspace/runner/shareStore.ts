@@ -1,4 +1,5 @@
 import type { RemoteVisibility } from '@brenvik/shared-types';
+import { createTurns } from '@brenvik/shared-types/in-turn';
 import { failure, messageOf, type Result } from '@brenvik/shared-types/result';
 import { bridge } from '../../app/bridge';
 import { createStore, useStore } from '../../app/store';
@@ -42,12 +43,7 @@ let tunnelStartedHere = false;
 const attempts = new Map<string, AbortController>();
 
 /** There is one tunnel for all projects: each change waits for the one before. */
-let lastChange: Promise<unknown> = Promise.resolve();
-function inTurn<T>(change: () => Promise<T>): Promise<T> {
-  const turn = lastChange.then(change);
-  lastChange = turn.catch(() => undefined);
-  return turn;
-}
+const inTurn = createTurns();
 
 const answerOf = async <T extends object>(call: Promise<Result<T>> | undefined) =>
   (await call?.catch((error: unknown) => failure(messageOf(error)))) ?? failure(NO_TUNNEL);

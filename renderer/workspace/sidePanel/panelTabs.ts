@@ -1,5 +1,6 @@
+import { isWithinFolder } from '@brenvik/shared-types/paths';
 import { panelPageOf } from '../../app/features/features';
-import { basename, isWithinFolder } from '../../app/format';
+import { basename } from '../../app/format';
 import { readStoredJson, writeStorage } from '../../app/storage';
 
 interface TerminalTab {

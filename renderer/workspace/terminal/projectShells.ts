@@ -1,6 +1,6 @@
+import { isWithinFolder } from '@brenvik/shared-types/paths';
 import { type Stop, stopAll } from '@brenvik/shared-types/stop';
 import { bridge } from '../../app/bridge';
-import { isWithinFolder } from '../../app/format';
 import { writeStorage } from '../../app/storage';
 import { createStore } from '../../app/store';
 import {

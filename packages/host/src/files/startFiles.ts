@@ -1,7 +1,14 @@
 import { lstat, mkdir, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, isAbsolute, relative, resolve } from 'node:path';
-import { failure, IPC, type Result, type Stop, stopAll } from '@brenvik/shared-types';
+import { basename, dirname, isAbsolute, resolve } from 'node:path';
+import {
+  failure,
+  IPC,
+  isWithinFolder,
+  type Result,
+  type Stop,
+  stopAll,
+} from '@brenvik/shared-types';
 import { PRIVATE_FOLDER, storageError, uploadDir } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
 import { resolveChatAttachments } from './chatAttachments';
@@ -35,11 +42,8 @@ const done = (path: string, act: () => Promise<void>): Promise<Result> =>
     return { success: true };
   });
 
-/** The home folder, and whatever holds it: nobody means to delete that from a list of files. */
-function holdsHome(path: string): boolean {
-  const way = relative(resolve(path), homedir());
-  return !way.startsWith('..') && !isAbsolute(way);
-}
+/** The home folder and those above it: nobody means to delete them from a list of files. */
+const holdsHome = (path: string) => isWithinFolder(homedir(), resolve(path));
 
 async function readPicture(path: string): Promise<Result<{ readonly dataUrl: string }>> {
   const bytes = await readPlainFile(path, LARGEST_PICTURE);

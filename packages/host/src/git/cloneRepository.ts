@@ -1,12 +1,12 @@
-import { failure, type GitResult, isCloneableRepoUrl } from '@brenvik/shared-types';
+import {
+  type CloneOptions,
+  failure,
+  type GitResult,
+  isCloneableRepoUrl,
+} from '@brenvik/shared-types';
 import { changeGit, type GitLimits, refuseOptions } from './runGit';
 
 const CLONE_SECONDS = 60 * 60;
-
-interface CloneOptions {
-  readonly depth?: number;
-  readonly branch?: string;
-}
 
 /** Into exactly that folder, which git makes, and takes away again when it fails. */
 export async function cloneRepository(

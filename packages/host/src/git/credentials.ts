@@ -1,26 +1,22 @@
+import type { GitCredential } from '@brenvik/shared-types';
 import { isRecord, loadSecrets, renewSecretsBackup, updateSecrets } from '@brenvik/state';
 
-/** For one site, which is a host with its port unless that is the usual one. */
-export interface Credential {
-  readonly username: string;
-  readonly token: string;
-}
 type Stored = Readonly<Record<string, unknown>>;
 
 const stored = ({ gitCredentials }: Stored): Stored =>
   isRecord(gitCredentials) ? gitCredentials : {};
 
-const isCredential = (value: unknown): value is Credential =>
+const isCredential = (value: unknown): value is GitCredential =>
   isRecord(value) && typeof value.username === 'string' && typeof value.token === 'string';
 
-export function loadCredentials(stateDir: string): ReadonlyMap<string, Credential> {
+export function loadCredentials(stateDir: string): ReadonlyMap<string, GitCredential> {
   const entries = Object.entries(stored(loadSecrets(stateDir)));
   return new Map(
     entries.flatMap(([site, value]) => (isCredential(value) ? [[site, value] as const] : [])),
   );
 }
 
-export function saveCredential(stateDir: string, site: string, credential: Credential): void {
+export function saveCredential(stateDir: string, site: string, credential: GitCredential): void {
   updateSecrets(
     (secrets) => ({ ...secrets, gitCredentials: { ...stored(secrets), [site]: credential } }),
     stateDir,

@@ -1,6 +1,12 @@
 import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type FileDiff, failure, type GitRequests, type GitResult } from '@brenvik/shared-types';
+import {
+  type ChangedFile,
+  type FileDiff,
+  failure,
+  type GitRequests,
+  type GitResult,
+} from '@brenvik/shared-types';
 import { readPlainFile } from '../files/readPlainFile';
 import { readIndex } from './indexEntries';
 import { pathInFolder } from './pathsFromTop';
@@ -73,15 +79,10 @@ type Counts = Extract<
   Awaited<ReturnType<GitRequests['git:diffStat']>>,
   { readonly success: true }
 >['stats'];
-interface LineCounts {
-  readonly path: string;
-  readonly added: number;
-  readonly removed: number;
-}
 
 /** Reads `--numstat -z`; a renamed file has its two names in fields of their own, and a binary one no counts. */
-export function readLineCounts(output: string): LineCounts[] {
-  const counts: LineCounts[] = [];
+export function readLineCounts(output: string): ChangedFile[] {
+  const counts: ChangedFile[] = [];
   const fields = output.split('\0').values();
   for (const field of fields) {
     const [, added = '', removed = '', name = ''] = /^(\d+|-)\t(\d+|-)\t(.*)$/s.exec(field) ?? [];

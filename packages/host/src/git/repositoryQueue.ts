@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type GitQueue, type GitResult, IPC } from '@brenvik/shared-types';
+import { createTurns, type GitQueue, type GitResult, IPC } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { findRepository, type Repository } from './repository';
@@ -11,7 +11,7 @@ type Work<T extends object> = (signal: AbortSignal) => Promise<GitResult<T>>;
 interface Waiting {
   /** What runs and what waits, each with the folder under which it was asked for. */
   readonly operations: { readonly label: string; readonly folder: string }[];
-  last: Promise<unknown>;
+  readonly inTurn: ReturnType<typeof createTurns>;
   running?: AbortController;
 }
 
@@ -63,12 +63,12 @@ export function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>
     work: Work<T>,
   ): Promise<GitResult<T>> {
     const key = await keyOf(dirPath);
-    const queue: Waiting = queues.get(key) ?? { operations: [], last: Promise.resolve() };
+    const queue: Waiting = queues.get(key) ?? { operations: [], inTurn: createTurns() };
     queues.set(key, queue);
     queue.operations.push({ label, folder: dirPath });
     announce(queue, dirPath);
 
-    const answer = queue.last.then(async () => {
+    return queue.inTurn(async () => {
       const startedAt = Date.now();
       queue.running = new AbortController();
       try {
@@ -93,8 +93,6 @@ export function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>
         announce(queue, dirPath);
       }
     });
-    queue.last = answer.catch(() => {}); // its own caller hears of it
-    return answer;
   }
 
   /** Changes a repository that is there. */

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { realpath } from 'node:fs/promises';
-import { basename, join, resolve, sep } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import {
   failure,
   type GitResult,
   IPC,
+  isWithinFolder,
   type Stop,
   stopAll,
   type Worktree,
@@ -75,7 +76,7 @@ async function chatFolder(
   const inProject = (folder: string) => ({ success: true as const, path: join(folder, prefix) });
   const taken = listed.worktrees.find((worktree) => worktree.branch === branch);
   const own = chatWorktrees(await realpath(stateDir));
-  if (taken?.path.startsWith(own + sep)) return inProject(taken.path);
+  if (taken && isWithinFolder(taken.path, own)) return inProject(taken.path);
   if (taken)
     return failure(`"${branch}" is checked out in "${taken.path}". Open that folder instead.`);
   const folder = join(

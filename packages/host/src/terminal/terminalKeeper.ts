@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { createTurns } from '@brenvik/shared-types';
 import { SavedTerminals } from './savedTerminals';
 import type { Session } from './session';
 
@@ -17,7 +18,7 @@ export class TerminalKeeper {
   /** What has printed since it was written down, and when it began to. */
   private readonly changed = new Map<Session, number>();
   /** One after the other, so that no older state is written over a newer one. */
-  private writes: Promise<void> = Promise.resolve();
+  private readonly inTurn = createTurns();
   private readonly gone = new WeakSet<Session>();
   private isLooking = false;
   private isClosed = false;
@@ -56,8 +57,9 @@ export class TerminalKeeper {
 
   async writeLast(sessions: Iterable<Session>, isHandedOver: boolean): Promise<void> {
     this.close();
-    await this.writes;
-    await Promise.all([...sessions].map((session) => this.save(session, isHandedOver)));
+    await this.inTurn(() =>
+      Promise.all([...sessions].map((session) => this.save(session, isHandedOver))),
+    );
   }
 
   private async lookAfterChanges(): Promise<void> {
@@ -77,8 +79,7 @@ export class TerminalKeeper {
   }
 
   private write(session: Session): Promise<void> {
-    this.writes = this.writes.then(() => this.save(session));
-    return this.writes;
+    return this.inTurn(() => this.save(session));
   }
 
   private async save(session: Session, isHandedOver = false): Promise<void> {

@@ -1,6 +1,7 @@
-import { isAbsolute, relative, sep } from 'node:path';
+import { resolve } from 'node:path';
 import {
   failure,
+  isWithinFolder,
   type TerminalCreateAnswer,
   type TerminalInfo,
   type TerminalOutput,
@@ -29,11 +30,6 @@ interface Transfer {
 
 const isSize = (value: number | undefined): value is number =>
   Number.isInteger(value) && Number(value) > 0 && Number(value) <= LARGEST;
-
-function liesIn(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-}
 
 export const RESTART_NOTE =
   'Brenvik updated its background service — this is a new shell, in the same folder.';
@@ -64,7 +60,9 @@ export class Terminals {
 
   /** A page asks this when it has loaded, and from then on opens what it wants to show. */
   list(clientId: string, projectPath?: string | null): TerminalInfo[] {
-    const found = this.all().filter(({ info }) => !projectPath || liesIn(projectPath, info.cwd));
+    const found = this.all().filter(
+      ({ info }) => !projectPath || isWithinFolder(info.cwd, resolve(projectPath)),
+    );
     for (const { followers, watch } of found) {
       followers.add(clientId);
       watch.retell(clientId);

@@ -1,4 +1,5 @@
 import type { Result } from '../result';
+import type { FeatureModel } from './aiFeatures';
 import type { ArgumentKinds } from './argumentKinds';
 
 /** `base` is empty when the block has no section for it. */
@@ -45,7 +46,7 @@ export interface AiRequests {
     fullFileContent: string,
     language: string,
     filePath: string,
-    modelOverride?: { readonly providerId: string; readonly modelId: string },
+    modelOverride?: FeatureModel,
   ) => Result<{ readonly code: string }>;
   'ai:cancelInlineEdit': () => void;
   'ai:enhanceTaskDescription': (

@@ -9,15 +9,15 @@ export interface ConnectedClient {
 }
 /** Where the user's attention is on one client. */
 export interface Presence {
-  readonly focused?: boolean;
-  readonly visible?: boolean;
-  /** The chat it shows. */
-  readonly viewing?: string | null;
+  readonly focused: boolean;
+  readonly visible: boolean;
+  /** The chat that it shows. */
+  readonly viewing: string | null;
 }
 
 export interface ClientsRequests {
   'clients:list': () => readonly ConnectedClient[];
-  'clients:setPresence': (presence: Presence) => void;
+  'clients:setPresence': (change: Partial<Presence>) => void;
 }
 export interface ClientsEvents {
   'clients:changed': [];

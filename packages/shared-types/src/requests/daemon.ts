@@ -22,10 +22,14 @@ interface ServiceFault {
   readonly ok: false;
   readonly error: string;
 }
+/** The service runs another version than the app. Null: it did not say which. */
+export interface StaleService {
+  readonly running: string | null;
+  readonly app: string;
+}
 export type ServiceStatus =
   | (ServiceInfo & {
-      /** The versions, while the service runs another one than the app; null: it did not say. */
-      readonly stale: { readonly running: string | null; readonly app: string } | null;
+      readonly stale: StaleService | null;
       readonly waitingFor?: ServiceWork | null;
     })
   | ServiceFault;

@@ -1,7 +1,8 @@
 import type { ArgumentKinds } from './argumentKinds';
 import type { MenuState } from './menu';
 
-export interface HostConfiguration {
+/** What the host needs to know of the desktop that it works for. */
+export interface DesktopHostConfig {
   readonly clipboardImageDir: string;
   readonly locale: string;
   readonly version: string;
@@ -18,13 +19,15 @@ export interface FocusedCapabilities {
   readonly preview?: string | null;
 }
 
+export interface ServiceOutcome {
+  readonly value?: unknown;
+  readonly error?: string;
+}
+
 export interface DesktopHostRequests {
-  'desktopHost:serviceResult': (
-    id: string,
-    outcome: { readonly value?: unknown; readonly error?: string },
-  ) => void;
+  'desktopHost:serviceResult': (id: string, outcome: ServiceOutcome) => void;
   'desktopHost:channels': () => readonly string[];
-  'desktopHost:configure': (configuration: HostConfiguration) => void;
+  'desktopHost:configure': (config: DesktopHostConfig) => void;
 }
 export interface DesktopHostMessages {
   'desktopHost:focusedCapabilities': (focused: FocusedCapabilities) => void;

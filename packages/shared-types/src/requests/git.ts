@@ -9,6 +9,16 @@ export interface GitFailure extends Failure {
 }
 export type GitResult<T extends object = object> = ({ readonly success: true } & T) | GitFailure;
 
+export interface CloneOptions {
+  readonly depth?: number;
+  readonly branch?: string;
+}
+/** For one site, which is a host with its port unless that is the usual one. */
+export interface GitCredential {
+  readonly username: string;
+  readonly token: string;
+}
+
 /** The letters of git's short status: " " for none, "?" for untracked, "U" for a conflict. */
 export interface FileStatus {
   readonly path: string;
@@ -452,7 +462,7 @@ export interface GitRequests {
   'git:clone': (
     repoUrl: string,
     targetDir: string,
-    options?: { readonly depth?: number; readonly branch?: string },
+    options?: CloneOptions,
   ) => GitResult<{ readonly path?: string }>;
   'git:configGet': (
     dirPath: string,
