@@ -1,4 +1,4 @@
-import { isWithinFolder } from '@brenvik/shared-types/paths';
+import { isPathInside } from '@brenvik/shared-types/types';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -20,8 +20,7 @@ export const pathInside = (folder: string, path: string) =>
 
 /** "/home/robin/code" is "~/code" at home. */
 export function tildePath(path: string, home: string | undefined): string {
-  const isAtHome = home && isWithinFolder(path, home);
-  return isAtHome ? `~${path.slice(home.length)}` : path;
+  return home && isPathInside(home, path) ? `~${path.slice(home.length)}` : path;
 }
 
 /** "1 file", "3 files". */

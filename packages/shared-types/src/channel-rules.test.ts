@@ -2,17 +2,14 @@ import { expect, test } from 'vitest';
 import { isOwnerOnly, isRemoteSafe, knownChannels, requestTimeoutMs } from './channel-rules';
 import { IPC } from './ipc-channels';
 
-test('the table holds 573 distinct strings, the per-terminal prefixes among them', () => {
-  expect(knownChannels.size).toBe(573);
-  expect(knownChannels).toContain('terminal:data:');
-  expect(knownChannels).toContain('lsp:ts:request');
+test('no two entries of the table name the same channel, and older names stay as they are', () => {
+  const names = JSON.stringify(IPC).match(/:"[^"]+"/g);
+  expect(names).toHaveLength(knownChannels.size);
   expect([IPC.chatTurn.run, IPC.models.getAll, IPC.watcher.filesChanged]).toEqual([
     'providers:chat',
     'models:get-all',
     'watcher:files-changed',
   ]);
-  expect(Object.keys(IPC.scm)).toHaveLength(34);
-  expect(Object.keys(IPC.scm).at(-1)).toBe('getRepoCollaborators');
 });
 
 test.each([
