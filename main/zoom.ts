@@ -3,5 +3,5 @@ const STEP = 1.2;
 
 export const zoomFactor = (level: number) => STEP ** level;
 
-/** Rounded, because the way there and back through the factor is not exact. */
-export const zoomLevel = (factor: number) => Number((Math.log(factor) / Math.log(STEP)).toFixed(6));
+/** Rounded: a page keeps only six digits of its factor, and the least level must be found again. */
+export const zoomLevel = (factor: number) => Number((Math.log(factor) / Math.log(STEP)).toFixed(4));
