@@ -153,9 +153,9 @@ test('a shell of the side panel goes on while another project is in front, and e
   await expect.element(tab).toBeVisible();
   await expect.poll(() => started.length).toBe(1);
 
-  dispatchAppCommand('project.switch2');
+  await page.getByRole('tab', { name: 'harbour' }).click();
   await expect.element(tab).not.toBeInTheDocument();
-  dispatchAppCommand('project.switch1');
+  await page.getByRole('tab', { name: 'garden' }).click();
   await expect.element(tab).toBeVisible();
   expect([started.length, callsOf('terminal.kill')]).toEqual([1, []]);
 
@@ -225,4 +225,28 @@ test('on a phone one place is shown at a time, and the keys under the terminal r
 
   await page.viewport(1000, 700);
   await expect.element(places).not.toBeInTheDocument();
+});
+
+test('a split whose shell cannot start takes the keys away from its neighbour', async () => {
+  store('/code/garden', ['tests']);
+  const { answer } = await openWorkspace();
+  await expect.poll(keyboardIn).toBe('tests pane');
+  answer('terminal.create', { success: false, error: 'The folder does not exist.' });
+  dispatchAppCommand('terminal.splitRight');
+  await expect.poll(() => document.activeElement?.textContent).toBe('Try again');
+  expect(keyboardIn()).toBe('Terminal 2 pane');
+});
+
+test('a shell that comes back in the side panel leaves the keys to the one on the surface', async () => {
+  store('/code/garden', ['tests']);
+  localStorage.setItem('brenvik-side-panel-open', '1');
+  const tab = { kind: 'terminal', id: 'term:1:1', label: 'Terminal' };
+  localStorage.setItem('brenvik-panel-tabs:/code/garden', JSON.stringify({ tabs: [tab] }));
+  await openWorkspace();
+  await expect.poll(() => started).toContain('term:1:1');
+  await expect.poll(keyboardIn).toBe('tests pane');
+
+  await page.getByRole('tab', { name: 'Terminal', exact: true }).click();
+  const panel = page.getByRole('tabpanel', { name: 'Terminal' });
+  await expect.poll(() => panel.element().contains(document.activeElement)).toBe(true);
 });

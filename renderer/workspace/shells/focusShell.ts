@@ -1,7 +1,10 @@
-/** The keyboard goes on in the shell in front, after whatever had the focus is done with it. */
+/**
+ * The keyboard goes on in the shell in front, after whatever had the focus is done with it. A shell that could not start
+ * has a button instead.
+ */
 export const focusShell = () =>
-  setTimeout(() =>
-    document
-      .querySelector<HTMLElement>('.split-pane[data-active]:not([hidden]) .xterm-helper-textarea')
-      ?.focus(),
-  );
+  setTimeout(() => {
+    const pane = document.querySelector('.split-pane[data-active]:not([hidden])');
+    const screen = pane?.querySelector<HTMLElement>(':not([inert]) > .xterm textarea');
+    (screen ?? pane?.querySelector<HTMLElement>('.terminal-pane .empty button'))?.focus();
+  });

@@ -9,6 +9,8 @@ import type { PanelTab } from './panelTabs';
 
 interface PanelPageOfTabProps extends PanelPageProps {
   tab: PanelTab;
+  /** The user works in the panel. */
+  isInUse: boolean;
   onClose: () => void;
   onDirtyChange: (isDirty: boolean) => void;
 }
@@ -16,6 +18,7 @@ interface PanelPageOfTabProps extends PanelPageProps {
 /** The page of a tab: one that a feature brings, or the shell, file or agent that the tab was opened for. */
 export function PanelPage({
   tab,
+  isInUse,
   onClose,
   onDirtyChange,
   ...page
@@ -24,7 +27,15 @@ export function PanelPage({
   if ('callId' in tab) return <SubagentPanel callId={tab.callId} worktreePath={cwd} />;
   if ('label' in tab)
     // The shell goes on while the person works in another project; closing the tab ends it.
-    return <LazyTerminalPane id={tab.id} title={tab.label} cwd={cwd} active={active} keepAlive />;
+    return (
+      <LazyTerminalPane
+        id={tab.id}
+        title={tab.label}
+        {...{ cwd, active }}
+        focused={isInUse}
+        keepAlive
+      />
+    );
   if (!('path' in tab)) {
     const Page = panelPageOf(tab.kind)?.component;
     return Page && <Page {...page} />;

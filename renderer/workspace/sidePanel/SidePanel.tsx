@@ -85,12 +85,18 @@ export function SidePanel({
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [isCommitOpen, setCommitOpen] = useState(false);
   const [askedId, setAskedId] = useState<string>();
+  /** A shell that comes back with the panel leaves the keyboard where it is, until the user turns to the panel. */
+  const [isInUse, setInUse] = useState(false);
+  if (isInUse && !active) setInUse(false);
   const { tabs } = state;
   const activeTab = tabs.find(({ id }) => id === state.activeId) ?? tabs[0];
 
   useEffect(() => savePanelTabs(cwd, state), [cwd, state]);
 
-  const show = (tab: PanelTab) => setState((now) => openPanelTab(now, tab));
+  const show = (tab: PanelTab) => {
+    setInUse(true);
+    setState((now) => openPanelTab(now, tab));
+  };
   const openMerge = (path: string) => show(mergeTab(path));
   function openFile(path: string) {
     const conflict = isBuilt(MergeEditor) && conflictAt(path, cwd);
@@ -100,7 +106,10 @@ export function SidePanel({
     requestEditorReveal({ path, ...place });
     openFile(path);
   };
-  const newTerminal = () => setState((now) => openPanelTerminal(now));
+  const newTerminal = () => {
+    setInUse(true);
+    setState((now) => openPanelTerminal(now));
+  };
   const markUnsaved = (id: string, isUnsaved: boolean) =>
     setUnsavedIds((now) => {
       if (now.has(id) === isUnsaved) return now;
@@ -194,7 +203,10 @@ export function SidePanel({
             box: isPanelTerminal(tab) ? terminalDrag(tab) : {},
           }))}
           selected={activeTab?.id}
-          onSelect={(id) => setState((now) => ({ ...now, activeId: id }))}
+          onSelect={(id) => {
+            setInUse(true);
+            setState((now) => ({ ...now, activeId: id }));
+          }}
           onClose={askToClose}
         />
         <Menu
@@ -230,10 +242,11 @@ export function SidePanel({
               role="tabpanel"
               aria-label={panelTabTitle(tab)}
               hidden={tab !== activeTab}
+              onFocus={() => setInUse(true)}
             >
               <PaneBoundary label={panelTabTitle(tab)}>
                 <PanelPage
-                  {...{ tab, cwd }}
+                  {...{ tab, cwd, isInUse }}
                   active={active && tab === activeTab}
                   visible={active && tab === activeTab && !isMenuOpen && !isCommitOpen}
                   focus={reviewFocus}

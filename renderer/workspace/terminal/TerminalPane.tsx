@@ -156,7 +156,8 @@ export default function TerminalPane({
   const hasFailed = state?.error !== undefined;
   useEffect(() => {
     const holder = document.activeElement;
-    const isElsewhere = holder !== document.body && !container.current?.contains(holder);
+    // Another terminal must not get the keys that are meant for this one.
+    const isElsewhere = holder !== document.body && !holder?.closest('.terminal-pane');
     if (hasFailed && isChosen && !isElsewhere)
       wrapper.current?.querySelector<HTMLElement>('.empty button')?.focus();
   }, [hasFailed, isChosen]);
