@@ -137,3 +137,48 @@ test('the palette has the keyboard before the next key comes', async () => {
   await null;
   expect(document.activeElement?.getAttribute('aria-label')).toBe('Run a command, go somewhere');
 });
+
+const press = (keys: string) => userEvent.keyboard(keys);
+
+test('a covered workspace hears neither keys nor commands, and whatever is opened comes to the front', async () => {
+  await page.viewport(1200, 700);
+  const { fake } = await openApp({ 'terminal.create': { success: true, cols: 80, rows: 24 } });
+  await isActive('harbour');
+  await expect.element(page.getByRole('button', { name: 'New shell' }).first()).toBeVisible();
+  const settings = page.getByRole('navigation', { name: 'Settings' });
+
+  await press('{Control>},{/Control}');
+  await expect.element(settings).toBeVisible();
+  await press('{Control>}d{/Control}{Control>}{Shift>}t{/Shift}w{/Control}');
+  expect(dispatchAppCommand('terminal.new')).toBe(false);
+
+  await press('{Control>}1{/Control}');
+  await isActive('tidebook');
+  await expect.element(settings).not.toBeInTheDocument();
+  expect(fake.callsOf('terminal.create')).toEqual([]);
+  expect(dispatchAppCommand('terminal.new')).toBe(true);
+});
+
+test('nobody who is signed out reaches the projects by keys or by the menu', async () => {
+  const { fake } = await openApp({ 'auth.getUser': { isAuthenticated: false, user: null } });
+  await expect.element(page.getByText('Sign in to Brenvik')).toBeVisible();
+  await press('{Control>},{/Control}{Control>}{Shift>}p{/Shift}{/Control}');
+  expect(dispatchAppCommand('project.open')).toBe(false);
+
+  fake.emit('auth.onStateChanged', { isAuthenticated: true, user });
+  await isActive('harbour');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('navigation', { name: 'Settings' })).not.toBeInTheDocument();
+});
+
+test('a recent project whose folder is gone is not opened', async () => {
+  const { fake } = await openApp({ 'fs.readDirectory': null });
+  await isActive('harbour');
+  fake.emit('menu.onAction', 'openRecent::/code/tidebook');
+  await isActive('tidebook');
+  fake.emit('menu.onAction', 'openRecent::/gone/garden');
+  await expect.poll(() => fake.callsOf('fs.readDirectory')).toContainEqual(['/gone/garden', 0]);
+  fake.emit('menu.onAction', 'openRecent::/code/harbour');
+  await isActive('harbour');
+  expect(tabs()).toEqual(['tidebook', 'harbour']);
+});

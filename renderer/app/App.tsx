@@ -4,19 +4,30 @@ import { useAuthContext } from '../account/AuthProvider';
 import { SignInScreen } from '../account/SignInScreen';
 import { HqScreen } from '../hq/feature';
 import { AppModeSwitch } from './AppModeSwitch';
-import { getAppMode, setAppMode, useAppMode } from './appMode';
+import { setAppMode, useAppMode } from './appMode';
 import { bridge } from './bridge';
+import type { CommandHandlers } from './commandBus';
 import { useCompactLayout } from './compactLayout';
 import { Button } from './controls/Button';
 import { Notice } from './controls/Notice';
+import { showToast } from './controls/Toasts';
 import { CoveredScreen } from './coveredScreen';
 import { loadOnUse } from './loadOnUse';
 import { runMenuAction } from './menu/menuActions';
 import { useMenuKeys } from './menu/menuKeys';
 import { useMenuContext } from './menuState';
 import { CommandPalette } from './palette/CommandPalette';
-import { addProject, openFolderAsProject } from './projectList';
-import { addTab, closeTab, cycleTabs, openTab, reorderTabs, selectTab, tabOf } from './projectTabs';
+import { addProject, isFolderGone, openFolderAsProject } from './projectList';
+import {
+  addTab,
+  closeTab,
+  cycleTabs,
+  openTab,
+  type ProjectTabs,
+  reorderTabs,
+  selectTab,
+  tabOf,
+} from './projectTabs';
 import { ScreenBoundary } from './ScreenBoundary';
 import { ProjectStrip } from './topbar/ProjectStrip';
 import { TopBarStart } from './topbar/slots';
@@ -52,7 +63,7 @@ export function App() {
   const { tabs, activePath, phase, change, reload } = useProjectTabs();
   const [isLauncherOpen, setLauncherOpen] = useState(false);
   const [isSettingsOpen, setSettingsOpen] = useState(false);
-  const [settingsPane, setSettingsPane] = useState<string>();
+  const [settingsPane, setSettingsPane] = useState<{ readonly id: string }>();
   const [isPaletteOpen, setPaletteOpen] = useState(false);
   const [isAssistantOpen, setAssistantOpen] = useState(false);
   const mode = useAppMode();
@@ -62,24 +73,41 @@ export function App() {
   const isCovered = isSettingsOpen || isLauncherOpen;
   const workspace = useFocusReturn(isCovered);
 
-  const select = (path: string) => change((now) => selectTab(now, path));
+  if (!isAuthenticated && (isLauncherOpen || isSettingsOpen || isPaletteOpen)) {
+    // The next user begins in front of the projects.
+    setLauncherOpen(false);
+    setSettingsOpen(false);
+    setPaletteOpen(false);
+  }
+
+  function uncover() {
+    setLauncherOpen(false);
+    setSettingsOpen(false);
+  }
+  /** Changes the tabs, and brings the active project to the front. */
+  function go(step: (now: ProjectTabs) => ProjectTabs) {
+    change(step);
+    uncover();
+    setAppMode('editor');
+  }
+  const select = (path: string) => go((now) => selectTab(now, path));
   const close = (path: string) => change((now) => closeTab(now, path));
   function openLauncher() {
     setLauncherOpen(true);
     setSettingsOpen(false);
   }
-  const toggleAssistant = () => setAssistantOpen((isOpen) => !isOpen);
+  function toggleAssistant() {
+    setAssistantOpen(isCovered || !isAssistantOpen);
+    uncover();
+  }
   /** Whoever opens a project wants to see it. */
   function show(path: string, name?: string) {
-    change((now) => openTab(now, tabOf(path, name)));
-    setLauncherOpen(false);
-    setSettingsOpen(false);
-    setAppMode('editor');
+    go((now) => openTab(now, tabOf(path, name)));
     // So that the launcher knows it from now on. If it cannot be noted, the project still opens.
     addProject(tabOf(path, name)).catch(() => undefined);
   }
   function showAgents() {
-    setLauncherOpen(false);
+    uncover();
     setAppMode('agents');
   }
 
@@ -88,9 +116,9 @@ export function App() {
   useMenuContext({ hasProject: !!active, hasOpenProjects: tabs.length > 0, hasUpdate });
   useBridgeEvent(bridge.menu?.onAction, runMenuAction);
   useClientWishes({ show, close });
-  useAppCommands({
+  const commands: CommandHandlers = {
     'app.settings': () => setSettingsOpen((isOpen) => !isOpen),
-    'view.assistant': toggleAssistant,
+    'view.assistant': active && toggleAssistant,
     'project.commandPalette': () => setPaletteOpen(true),
     'project.open': async () => {
       const chosen = await openFolderAsProject();
@@ -100,15 +128,26 @@ export function App() {
       const chosen = await openFolderAsProject();
       if (chosen) change((now) => addTab(now, tabOf(chosen.path, chosen.name)));
     },
-    'project.nextTab': () => change((now) => cycleTabs(now, 1)),
-    'project.prevTab': () => change((now) => cycleTabs(now, -1)),
-    'view.agents': () => (getAppMode() === 'agents' ? setAppMode('editor') : showAgents()),
-  });
+    'project.launcher': openLauncher,
+    ...Object.fromEntries(
+      tabs.slice(0, 9).map(({ path }, index) => [`project.switch${index + 1}`, () => select(path)]),
+    ),
+    'project.nextTab': () => go((now) => cycleTabs(now, 1)),
+    'project.prevTab': () => go((now) => cycleTabs(now, -1)),
+    'view.agents': () => (mode === 'agents' && !isCovered ? setAppMode('editor') : showAgents()),
+  };
+  useAppCommands(isAuthenticated ? commands : undefined);
   useWindowEvent('brenvik:open-settings', (pane) => {
-    if (pane) setSettingsPane(pane);
+    // Another object each time: the same pane may be asked for again.
+    if (pane) setSettingsPane({ id: pane });
     setSettingsOpen(true);
   });
-  useWindowEvent('brenvik:open-in-editor', ({ path, files = [] }) => {
+  useWindowEvent('brenvik:open-in-editor', async ({ path, files = [] }) => {
+    const isOpen = tabs.some((tab) => tab.path === path);
+    if (!isOpen && (await isFolderGone(path))) {
+      showToast({ tone: 'danger', text: `There is no folder at ${path} any more.` });
+      return;
+    }
     show(path);
     const folder = path.replace(/\/+$/, '');
     setTimeout(() => {
@@ -201,7 +240,7 @@ export function App() {
         {isSettingsOpen && (
           <div className="app-screen">
             <ScreenBoundary name="the settings">
-              <SettingsWindow initialPane={settingsPane} onClose={() => setSettingsOpen(false)} />
+              <SettingsWindow askedPane={settingsPane} onClose={() => setSettingsOpen(false)} />
             </ScreenBoundary>
           </div>
         )}

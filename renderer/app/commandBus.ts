@@ -1,5 +1,6 @@
 import type { Stop } from '@brenvik/shared-types/stop';
 import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useIsCovered } from './coveredScreen';
 import { onEvent, raiseEvent } from './windowEvents';
 
 /** What it answers is not read: a command is taken, or nobody owns it. */
@@ -42,11 +43,14 @@ export function subscribeCommands(getHandlers: () => CommandHandlers): Stop {
   };
 }
 
-/** While the component is on screen; always the handlers of the latest render. */
+const NONE: CommandHandlers = {};
+
+/** While the component is on screen and not covered; always the handlers of the latest render. */
 export function useCommandHandlers(handlers: CommandHandlers): void {
   const latest = useRef(handlers);
+  const isCovered = useIsCovered();
   useLayoutEffect(() => {
-    latest.current = handlers;
+    latest.current = isCovered ? NONE : handlers;
   });
   useEffect(() => subscribeCommands(() => latest.current), []);
 }

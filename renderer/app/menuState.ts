@@ -2,6 +2,7 @@ import type { MenuState } from '@brenvik/shared-types';
 import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import { useEffect } from 'react';
 import { bridge } from './bridge';
+import { useIsCovered } from './coveredScreen';
 import { createStore, useStore } from './store';
 
 type MenuContext = MenuState['context'];
@@ -37,11 +38,12 @@ function publish(flags: MenuContext): void {
 }
 
 /**
- * Says which commands make sense now. A flag keeps its last value until somebody says it again, also when the
- * component goes.
+ * Says which commands make sense now; those of a covered screen do not. A flag keeps its last value until somebody says
+ * it again, also when the component goes.
  */
 export function useMenuContext(flags: MenuContext): void {
-  const content = JSON.stringify(flags);
+  const isCovered = useIsCovered();
+  const content = JSON.stringify(flags, (_flag, value) => (value === true ? !isCovered : value));
   useEffect(() => publish(JSON.parse(content) as MenuContext), [content]);
 }
 

@@ -1,5 +1,6 @@
 import type { Stop } from '@brenvik/shared-types/stop';
 import { useEffect, useEffectEvent } from 'react';
+import { useIsCovered } from './coveredScreen';
 
 export const isInTerminal = (target: EventTarget | null) =>
   target instanceof Element && target.closest('.xterm') !== null;
@@ -21,18 +22,22 @@ export function onPageKey(hear: (event: KeyboardEvent) => void): Stop {
   return () => listening.abort();
 }
 
-/** Each key that comes up to the window while the component is on screen; with `first`, before anybody else has it. */
+/**
+ * Each key that comes up to the window while the component is on screen and not covered; with `first`, before anybody
+ * else has it.
+ */
 export function useWindowKeys(
   hear: (event: KeyboardEvent) => void,
   { first = false, enabled = true } = {},
 ): void {
   const latest = useEffectEvent(hear);
+  const isOn = !useIsCovered() && enabled;
   useEffect(() => {
-    if (!enabled) return;
+    if (!isOn) return;
     const listen = (event: KeyboardEvent) => latest(event);
     window.addEventListener('keydown', listen, first);
     return () => window.removeEventListener('keydown', listen, first);
-  }, [first, enabled]);
+  }, [first, isOn]);
 }
 
 /** What lies above a screen, and wants its keys for itself: Escape closes it before the screen. */

@@ -103,6 +103,10 @@ export async function addProject(project: SavedProject): Promise<SavedProject> {
   return entry() ?? project;
 }
 
+/** When nobody can tell, it is taken to be there. */
+export const isFolderGone = async (path: string): Promise<boolean> =>
+  (await bridge.fs?.readDirectory?.(path, 0).catch(() => undefined)) === null;
+
 /** Null: the user chose none. */
 export async function openFolderAsProject(): Promise<SavedProject | null> {
   const path = await bridge.dialog?.openFolder?.();

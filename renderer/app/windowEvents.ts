@@ -1,6 +1,7 @@
 import type { Settings } from '@brenvik/shared-types';
 import type { Stop } from '@brenvik/shared-types/stop';
 import { useEffect, useEffectEvent } from 'react';
+import { useIsCovered } from './coveredScreen';
 
 /**
  * How the components of one page meet without knowing each other. Events never leave the page. A listener of the
@@ -91,13 +92,20 @@ export function onEvent<Name extends keyof WindowEvents>(
   return () => window.removeEventListener(name, hear);
 }
 
-/** While the component is on screen; always the listener of the latest render. */
+/**
+ * While the component is on screen; always the listener of the latest render. What can be claimed is for the screen in
+ * front, so a covered one does not hear it.
+ */
 export function useWindowEvent<Name extends keyof WindowEvents>(
   name: Name,
   listener: Listener<Name>,
 ): void {
   const hear = useEffectEvent(listener);
-  useEffect(() => onEvent(name, (...heard) => hear(...heard)), [name]);
+  const isDeaf = useIsCovered() && CANCELABLE.has(name);
+  useEffect(
+    () => (isDeaf ? undefined : onEvent(name, (...heard) => hear(...heard))),
+    [name, isDeaf],
+  );
 }
 
 export const openFileInEditor = (path: string) => raiseEvent('brenvik:file-open', { path });

@@ -28,7 +28,10 @@ async function openSettings(stored: Settings, initialPane?: string, answers: Fak
   const windowOn = (pane?: string) => (
     <ThemeProvider>
       <AuthProvider>
-        <SettingsWindow initialPane={pane} onClose={onClose} />
+        <SettingsWindow
+          askedPane={pane === undefined ? undefined : { id: pane }}
+          onClose={onClose}
+        />
       </AuthProvider>
     </ThemeProvider>
   );
@@ -78,6 +81,8 @@ test('the arrows lead through the panes, and a request from elsewhere comes befo
   await choose('Storage');
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
   await expect.element(title).toHaveTextContent('General');
+  await ask('about');
+  await expect.element(title).toHaveTextContent('About');
   await userEvent.keyboard('{Escape}');
   expect(onClose).toHaveBeenCalledOnce();
 });

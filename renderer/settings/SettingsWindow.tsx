@@ -8,17 +8,17 @@ import { SettingsNavigation } from './SettingsNavigation';
 import './SettingsWindow.css';
 
 interface SettingsWindowProps {
-  /** The pane that was asked for last; anyone may have named it, so it may not exist. */
-  initialPane?: string;
+  /** The pane that was asked for last, a new object each time. Anyone may have named it, so it may not exist. */
+  askedPane?: { readonly id: string };
   onClose: () => void;
 }
 
 /** Covers the workspace, which goes on behind it. */
-export function SettingsWindow({ initialPane, onClose }: SettingsWindowProps) {
-  const [current, setCurrent] = useState(initialPane ?? 'general');
-  const [asked, setAsked] = useState(initialPane);
+export function SettingsWindow({ askedPane, onClose }: SettingsWindowProps) {
+  const [current, setCurrent] = useState(askedPane?.id ?? 'general');
+  const [asked, setAsked] = useState(askedPane);
   /** Where there is no room for both, the list of panes comes first. */
-  const [isChoosing, setChoosing] = useState(!initialPane);
+  const [isChoosing, setChoosing] = useState(!askedPane);
   const { providers } = useProviders();
   const frame = useRef<HTMLDivElement>(null);
 
@@ -26,9 +26,9 @@ export function SettingsWindow({ initialPane, onClose }: SettingsWindowProps) {
     setCurrent(pane);
     setChoosing(false);
   }
-  if (asked !== initialPane) {
-    setAsked(initialPane);
-    if (initialPane) show(initialPane);
+  if (asked !== askedPane) {
+    setAsked(askedPane);
+    if (askedPane) show(askedPane.id);
   }
 
   useEffect(() => {

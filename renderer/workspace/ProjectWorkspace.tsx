@@ -80,7 +80,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   /** A chat may work in a copy of the project; everything about files and changes follows it there. */
   const workingFolder = activePath;
   const isRepo = useIsRepo(workingFolder);
-  useMenuContext({ hasProject: true, canCloseContext: true, isTerminalView: isTerminal, isRepo });
+  useMenuContext({ canCloseContext: true, isTerminalView: isTerminal, isRepo });
 
   const panel = useRef<HTMLDivElement>(null);
   const isInPanel = useLastUseInside(panel, isPanelShown(view));
@@ -121,8 +121,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   useDictationKey();
   useWindowEvent('brenvik:chat-prefill', () => show('chat'));
   useWorkspaceCommands({
-    ...{ tabs, onOpenLauncher, surface, workingFolder, change, shellsHere },
-    onSelectTab: props.onSelectTab,
+    ...{ surface, workingFolder, change, shellsHere },
     onChoose: choose,
     onTogglePanel: togglePanel,
   });

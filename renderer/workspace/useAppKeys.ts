@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { useIsCovered } from '../app/coveredScreen';
 import { isInTerminal, onPageKey } from '../app/pageKeys';
 import { isMac } from '../app/shortcuts';
 
@@ -12,15 +13,16 @@ function isOurs(event: KeyboardEvent): boolean {
   return !isInTerminal(event.target) || (!isMac() && (event.shiftKey || event.altKey));
 }
 
-/** Chords with Command or Control, anywhere in the window. `handle` tells whether it took the key. */
+/** Chords with Command or Control, anywhere in the window while the screen is in front. `handle` tells whether it took the key. */
 export function useAppKeys(handle: (event: KeyboardEvent) => boolean, enabled = true): void {
   const take = useEffectEvent(handle);
+  const isOn = !useIsCovered() && enabled;
   useEffect(() => {
-    if (!enabled) return;
+    if (!isOn) return;
     return onPageKey((event) => {
       if (event.defaultPrevented || !isOurs(event) || !take(event)) return;
       event.preventDefault();
       event.stopPropagation();
     });
-  }, [enabled]);
+  }, [isOn]);
 }

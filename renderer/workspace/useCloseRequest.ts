@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useIsCovered } from '../app/coveredScreen';
 import { onPageKey } from '../app/pageKeys';
 import { matchesShortcut } from '../app/shortcuts';
 import { raiseEvent, useWindowEvent } from '../app/windowEvents';
@@ -27,6 +28,7 @@ interface CloseRequestOptions {
  * answer is the title of the shell that waits for it.
  */
 export function useCloseRequest(options: CloseRequestOptions): string | undefined {
+  const isCovered = useIsCovered();
   const lastAt = useRef(Number.NEGATIVE_INFINITY);
   const [asked, setAsked] = useState<ClosableShell>();
 
@@ -55,7 +57,7 @@ export function useCloseRequest(options: CloseRequestOptions): string | undefine
   });
 
   useEffect(() => {
-    if (!asked) return;
+    if (!asked || isCovered) return;
     const timer = setTimeout(() => setAsked(undefined), HINT_MS);
     // The hint names a key that a shell with the focus has another use for: not while it is asked for.
     const stopHearing = onPageKey((event) => {
@@ -67,6 +69,6 @@ export function useCloseRequest(options: CloseRequestOptions): string | undefine
       clearTimeout(timer);
       stopHearing();
     };
-  }, [asked]);
+  }, [asked, isCovered]);
   return asked && (asked.title || 'this shell');
 }

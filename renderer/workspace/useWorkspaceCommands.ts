@@ -1,4 +1,3 @@
-import type { OpenProjectTab } from '@brenvik/shared-types';
 import { useCommandHandlers } from '../app/commandBus';
 import type { Surface } from '../app/features/feature';
 import { isBuilt } from '../app/features/notYet';
@@ -10,9 +9,6 @@ import type { useWorkspaceView } from './useWorkspaceView';
 import { openDialog, openFullScreen, toggleSidebar } from './workspaceView';
 
 interface WorkspaceCommandsOptions {
-  readonly tabs: readonly OpenProjectTab[];
-  readonly onSelectTab: (path: string) => void;
-  readonly onOpenLauncher: () => void;
   readonly surface: Surface;
   readonly workingFolder: string;
   readonly onChoose: (surfaceId: string) => void;
@@ -31,7 +27,6 @@ export function useWorkspaceCommands(options: WorkspaceCommandsOptions): void {
     // The company's screen answers it in its own mode.
     'panel.toggle': surface.chosenIn === 'mode switch' ? undefined : options.onTogglePanel,
     'surface.search': surface.picker && (() => change(openDialog, 'picker')),
-    'project.launcher': options.onOpenLauncher,
     ...Object.fromEntries(projectSurfaces.map(({ id }) => [`view.${id}`, () => onChoose(id)])),
     'terminal.new': () => shellsHere.createInFront(),
     'terminal.show': (id) => typeof id === 'string' && shellsHere.goTo(id),
@@ -39,10 +34,5 @@ export function useWorkspaceCommands(options: WorkspaceCommandsOptions): void {
       ? () => change(openFullScreen, 'files')
       : undefined,
     ...gitCommands(options.workingFolder),
-    ...Object.fromEntries(
-      options.tabs
-        .slice(0, 9)
-        .map(({ path }, index) => [`project.switch${index + 1}`, () => options.onSelectTab(path)]),
-    ),
   });
 }

@@ -1,20 +1,15 @@
-import { COMMANDS } from '@brenvik/shared-types/commands';
 import { buildTemplate, type MenuEntry } from '@brenvik/shared-types/menu-template';
 import { Menu as MenuIcon } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { bridge } from '../bridge';
-import { isCommandOwned } from '../commandBus';
 import { IconButton } from '../controls/IconButton';
 import { Menubar } from '../controls/Menubar';
 import type { MenuEntries } from '../controls/MenuRows';
 import { useMenuState } from '../menuState';
 import { formatShortcut } from '../shortcuts';
-import { runMenuEntry } from './menuActions';
+import { canRunMenuAction, runMenuEntry } from './menuActions';
 import { shortcutOf } from './menuKeys';
 import './AppMenu.css';
-
-/** Some entries are no commands: Close, Copy, the recent projects. */
-const hasOwner = (id: string) => isCommandOwned(id) || !COMMANDS.some((known) => known.id === id);
 
 /** The bar has the focus, or also an open menu: the first one, or the one whose name begins with the letter. */
 type Entrance = 'bar' | { readonly letter?: string };
@@ -135,7 +130,7 @@ export function AppMenu() {
         label: entry.label,
         note: isTwin && entry.kind === 'command' ? folderOf(entry.id) : undefined,
         keys: entry.accelerator && formatShortcut(shortcutOf(entry.accelerator)),
-        disabled: entry.kind === 'command' && !(entry.enabled && hasOwner(entry.id)),
+        disabled: entry.kind === 'command' && !(entry.enabled && canRunMenuAction(entry.id)),
         onSelect: () => leave(() => runMenuEntry(entry)),
       };
     });

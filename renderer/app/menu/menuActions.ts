@@ -1,9 +1,16 @@
 import type { MenuEntry } from '@brenvik/shared-types';
-import { dispatchAppCommand } from '../commandBus';
+import { COMMANDS } from '@brenvik/shared-types/commands';
+import { dispatchAppCommand, isCommandOwned } from '../commandBus';
 import { raiseEvent } from '../windowEvents';
 import { copy, runStandardAction, selectAll } from './standardActions';
 
 const RECENT = 'openRecent::';
+
+/** Whether the entry would do something now. Close and Copy are no commands: they find out when they run. */
+export function canRunMenuAction(id: string): boolean {
+  if (id.startsWith(RECENT)) return isCommandOwned('project.open');
+  return isCommandOwned(id) || !COMMANDS.some((known) => known.id === id);
+}
 
 /** What a menu sends, the page's own or the system's. */
 export function runMenuAction(id: string): void {
