@@ -130,6 +130,21 @@ test('a close request ends an idle shell at once, and a busy one when it is repe
   expect(rows()).toEqual(['tests']);
 });
 
+test('the cross of a row ends an idle shell at once, and asks where a program runs', async () => {
+  store('/code/garden', ['tests', 'server']);
+  busy.add('term-x-2');
+  const { callsOf, emit } = await openWorkspace();
+  emit('terminal.onBusy', { id: 'term-x-2', busy: true, command: 'vim notes.md' });
+  const row = (title: string) => page.getByRole('button', { name: title, exact: true }).first();
+  await row('server').hover();
+  await userEvent.dblClick(page.getByRole('button', { name: 'End server' }));
+  expect(callsOf('terminal.kill')).toEqual([]);
+  await page.getByRole('button', { name: 'End it?' }).click();
+  await row('tests').hover();
+  await page.getByRole('button', { name: 'End tests' }).click();
+  expect(callsOf('terminal.kill')).toEqual([['term-x-2'], ['term-x-1']]);
+});
+
 test('a shell that asks lights its own project, whichever is in front', async () => {
   store('/code/garden', ['deploy']);
   const { emit } = await openWorkspace();

@@ -1,16 +1,30 @@
 import { type CSSProperties, useEffect, useState } from 'react';
 import { Button, type ButtonProps } from './Button';
+import { classes } from './classes';
+import { Tooltip } from './Tooltip';
 
 type ArmedButtonProps = Omit<ButtonProps, 'onClick'> & {
   /** The words of the second press: "Stop 2? Click again". */
   question: string;
   onConfirm: () => void;
+  /** The name of a button that is only an icon until it is armed. */
+  label?: string;
+  /** Lines of its tooltip: why there is a question. */
+  detail?: readonly string[];
 };
 
 const ARMED_SECONDS = 4;
 
 /** A destructive act without a question of its own: the first press arms the button, the second acts. */
-export function ArmedButton({ question, onConfirm, children, ...rest }: ArmedButtonProps) {
+export function ArmedButton({
+  question,
+  onConfirm,
+  label,
+  detail,
+  className,
+  children,
+  ...rest
+}: ArmedButtonProps) {
   const [isArmed, setArmed] = useState(false);
 
   useEffect(() => {
@@ -19,10 +33,13 @@ export function ArmedButton({ question, onConfirm, children, ...rest }: ArmedBut
     return () => clearTimeout(timer);
   }, [isArmed]);
 
-  return (
+  const isIcon = label !== undefined && !isArmed;
+  const button = (
     <Button
-      kind="danger"
+      kind={isIcon ? 'quiet' : 'danger'}
       {...rest}
+      className={classes(isIcon && 'button-icon', className)}
+      aria-label={isIcon ? label : undefined}
       data-armed={isArmed || undefined}
       style={{ ...rest.style, '--arm': `${ARMED_SECONDS}s` } as CSSProperties}
       onBlur={() => setArmed(false)}
@@ -36,4 +53,5 @@ export function ArmedButton({ question, onConfirm, children, ...rest }: ArmedBut
       {isArmed ? question : children}
     </Button>
   );
+  return label === undefined ? button : <Tooltip {...{ label, detail }}>{button}</Tooltip>;
 }

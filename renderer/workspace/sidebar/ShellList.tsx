@@ -1,5 +1,6 @@
-import { type DragEvent, type KeyboardEvent, useRef, useState } from 'react';
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useRef, useState } from 'react';
 import { bridge } from '../../app/bridge';
+import { ArmedButton } from '../../app/controls/ArmedButton';
 import { Button } from '../../app/controls/Button';
 import { ContextMenu } from '../../app/controls/ContextMenu';
 import { Empty } from '../../app/controls/Empty';
@@ -142,13 +143,10 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
         onKeyDown={(event: KeyboardEvent) => onKeyDown(event, shell)}
         onClick={isRenaming ? undefined : () => actions.show(id)}
         tools={
-          <IconButton
-            icon="close"
-            label={`End ${title}`}
-            tip="End this shell"
-            small
-            onClick={() => end(id)}
-            onDoubleClick={(event) => event.stopPropagation()}
+          <EndButton
+            title={title}
+            running={facts.isBusy && (facts.command ?? 'A program')}
+            onEnd={() => end(id)}
           />
         }
       />
@@ -167,6 +165,30 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
         />
       </div>
     </ContextMenu>
+  );
+}
+
+interface EndButtonProps {
+  title: string;
+  /** What the shell runs, and what may hold unsaved work. */
+  running: string | false;
+  onEnd: () => void;
+}
+
+function EndButton({ title, running, onEnd }: EndButtonProps) {
+  const look = { icon: 'close', label: `End ${title}`, small: true } as const;
+  // A double click on the row renames.
+  const onDoubleClick = (event: MouseEvent) => event.stopPropagation();
+  return running === false ? (
+    <IconButton {...look} {...{ onDoubleClick }} tip="End this shell" onClick={onEnd} />
+  ) : (
+    <ArmedButton
+      {...look}
+      {...{ onDoubleClick }}
+      detail={[`${running} is running`]}
+      question="End it?"
+      onConfirm={onEnd}
+    />
   );
 }
 
