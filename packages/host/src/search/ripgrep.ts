@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
 import { globsOf } from './fileFilter';
-import type { FoundLine, SearchRequest } from './searchRequest';
+import type { FoundLine, FoundLines, SearchRequest } from './searchRequest';
 
 /** The program is not there, or does not take this pattern. */
 export class RipgrepCannot extends Error {}
@@ -10,7 +10,6 @@ export class RipgrepCannot extends Error {}
 /** Text, or bytes in base64 where they are no UTF-8. */
 type Data = { readonly text: string } | { readonly bytes: string };
 interface Match {
-  readonly type: 'match';
   readonly data: {
     readonly path: Data;
     readonly lines: Data;
@@ -19,13 +18,45 @@ interface Match {
   };
 }
 
-const bytesOf = (data: Data) =>
-  'text' in data ? Buffer.from(data.text) : Buffer.from(data.bytes, 'base64');
+/**
+ * A match comes with its whole line, and a dump of a database may be a single one. What is longer than this is left
+ * out. A limit on the size of files would cost ripgrep a quarter of its time.
+ */
+const LONGEST_EVENT = 4 * 1024 * 1024;
+
+/** Whole lines, as many at a time as have come. */
+async function* linesOf(output: Readable): AsyncGenerator<readonly string[]> {
+  let begun = '';
+  let isTooLong = false;
+  for await (const text of output.setEncoding('utf8') as AsyncIterable<string>) {
+    const lines = (begun + text).split('\n');
+    begun = lines.pop() ?? '';
+    if (isTooLong && lines.length > 0) {
+      lines.shift();
+      isTooLong = false;
+    }
+    if (begun.length > LONGEST_EVENT) {
+      begun = '';
+      isTooLong = true;
+    }
+    yield lines;
+  }
+}
+
+const textOf = (data: Data) =>
+  'text' in data ? data.text : Buffer.from(data.bytes, 'base64').toString();
+
+/** It counts bytes; the pages count characters as their texts do. In most lines that is the same. */
+function widthsIn(data: Data, text: string): (start: number, end: number) => number {
+  if ('text' in data && Buffer.byteLength(text) === text.length) return (start, end) => end - start;
+  const bytes = 'text' in data ? Buffer.from(text) : Buffer.from(data.bytes, 'base64');
+  return (start, end) => bytes.toString('utf8', start, end).length;
+}
 
 function argumentsFor({ query, options }: SearchRequest): string[] {
   const { caseSensitive, wholeWord, useRegex, includePattern, excludePattern } = options;
   return [
-    ...['--json', '--no-config', '--no-messages', '--hidden', '--crlf', '--max-filesize=50M'],
+    ...['--json', '--no-config', '--no-messages', '--hidden', '--crlf'],
     ...(caseSensitive ? [] : ['--ignore-case']),
     ...(wholeWord ? ['--word-regexp'] : []),
     ...(useRegex ? [] : ['--fixed-strings']),
@@ -38,21 +69,21 @@ function argumentsFor({ query, options }: SearchRequest): string[] {
   ];
 }
 
-function read({ data }: Match): FoundLine {
-  const line = bytesOf(data.lines);
-  // It counts bytes; the pages count characters as their texts do.
-  const widthOf = (start: number, end: number) => line.toString('utf8', start, end).length;
+function read({ data: { path, lines, line_number, submatches } }: Match): FoundLine {
+  const text = textOf(lines);
+  const widthOf = widthsIn(lines, text);
   return {
-    path: bytesOf(data.path).toString().replace(/^\.\//, ''),
-    line: data.line_number,
-    content: line.toString().replace(/\r?\n$/, ''),
-    matches: data.submatches
+    path: textOf(path).replace(/^\.\//, ''),
+    line: line_number,
+    content: text.replace(/\r?\n$/, ''),
+    matches: submatches
       .filter(({ start, end }) => end > start)
       .map(({ start, end }) => ({ column: widthOf(0, start) + 1, length: widthOf(start, end) })),
   };
 }
 
-export async function* searchWithRipgrep(request: SearchRequest): AsyncGenerator<FoundLine> {
+/** Answers as many lines at a time as have come. */
+export async function* searchWithRipgrep(request: SearchRequest): FoundLines {
   const child = spawn('rg', argumentsFor(request), {
     cwd: request.folder,
     signal: request.signal,
@@ -62,17 +93,16 @@ export async function* searchWithRipgrep(request: SearchRequest): AsyncGenerator
     ([code]) => Number(code),
     () => -1, // it could not be started, or the search is over
   );
-  let found = false;
+  let hasFound = false;
   try {
-    for await (const text of createInterface({ input: child.stdout })) {
-      const event = JSON.parse(text) as Match | { readonly type: 'begin' | 'end' | 'summary' };
-      if (event.type !== 'match') continue;
-      found = true;
-      yield read(event);
+    for await (const lines of linesOf(child.stdout)) {
+      const matches = lines.filter((line) => line.startsWith('{"type":"match"'));
+      hasFound ||= matches.length > 0;
+      yield matches.map((line) => read(JSON.parse(line)));
     }
     const code = await ended;
     // 2 also stands for a file that could not be read, beside all that could.
-    if (!found && code !== 0 && code !== 1 && !request.signal.aborted) throw new RipgrepCannot();
+    if (!hasFound && code !== 0 && code !== 1 && !request.signal.aborted) throw new RipgrepCannot();
   } finally {
     child.kill();
   }

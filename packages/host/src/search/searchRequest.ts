@@ -14,3 +14,5 @@ export interface FoundLine {
   readonly content: string;
   readonly matches: readonly LineMatch[];
 }
+/** Some at a time. */
+export type FoundLines = AsyncGenerator<readonly FoundLine[]>;

@@ -18,24 +18,22 @@ import { fileFilter } from './fileFilter';
 import { type LineMatch, linePattern, patiently, type Replacement, replaceIn } from './linePattern';
 import { RipgrepCannot, searchWithRipgrep } from './ripgrep';
 import { searchFiles } from './searchFiles';
-import type { FoundLine, SearchRequest } from './searchRequest';
+import type { FoundLine, FoundLines, SearchRequest } from './searchRequest';
 
 const MOST_MATCHES = 5000;
 /** A line of a bundled file would fill the panel, and the connection, by itself. */
 const LONGEST_LINE = 1000;
 const EXCERPT = { before: 100, length: 400 };
 
-/** The text to show with a match: the line, or of a very long one what stands around the match. */
-function textAround({ column }: LineMatch, line: string) {
-  if (line.length <= LONGEST_LINE) return { lineContent: line };
+/** With the text to show: the line, or of a very long one what stands around the match. */
+function shownMatch({ column, length }: LineMatch, line: number, content: string): SearchMatch {
+  if (content.length <= LONGEST_LINE) return { line, column, length, lineContent: content };
   const contentStart = Math.max(0, column - 1 - EXCERPT.before);
-  return {
-    lineContent: line.slice(contentStart, contentStart + EXCERPT.length),
-    ...(contentStart > 0 && { contentStart }),
-  };
+  const lineContent = content.slice(contentStart, contentStart + EXCERPT.length);
+  return { line, column, length, lineContent, contentStart };
 }
 
-async function* search(request: SearchRequest): AsyncGenerator<FoundLine> {
+async function* search(request: SearchRequest): FoundLines {
   try {
     yield* searchWithRipgrep(request);
   } catch (error) {
@@ -47,13 +45,15 @@ async function* search(request: SearchRequest): AsyncGenerator<FoundLine> {
 async function searchProject(request: SearchRequest) {
   const files = new Map<string, SearchMatch[]>();
   let totalMatches = 0;
-  for await (const { path, line, content, matches } of search(request)) {
+  function add({ path, line, content, matches }: FoundLine) {
     const found = files.get(path) ?? [];
     files.set(path, found);
-    for (const match of matches.slice(0, MOST_MATCHES - totalMatches)) {
-      found.push({ ...match, line, ...textAround(match, content) });
-    }
+    for (const match of matches.slice(0, MOST_MATCHES - totalMatches))
+      found.push(shownMatch(match, line, content));
     totalMatches += matches.length;
+  }
+  for await (const lines of search(request)) {
+    for (const line of lines) if (totalMatches < MOST_MATCHES) add(line);
     if (totalMatches >= MOST_MATCHES) break;
   }
   const results: SearchFile[] = [...files]
