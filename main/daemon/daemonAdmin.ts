@@ -53,9 +53,10 @@ async function inventory(): Promise<ServiceInventory> {
 async function stop() {
   try {
     await daemonManager.launchAgent.bootout();
-    await daemonManager.stopIfRunning();
-    if (await daemonManager.isRunning()) return failure('The background service is still running.');
-    return { success: true as const };
+    const isGone = await daemonManager.stopIfRunning();
+    return isGone
+      ? { success: true as const }
+      : failure('The background service is still running.');
   } catch (error) {
     return failure(messageOf(error));
   }

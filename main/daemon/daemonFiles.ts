@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** What the background service writes down of itself. It is read afresh at every use: the service may have restarted. */
@@ -21,5 +21,8 @@ export function createDaemonFiles(stateDir: string, env: NodeJS.ProcessEnv) {
       const pid = Number.parseInt(read('daemon.pid'), 10);
       return pid > 1 ? pid : undefined;
     },
+    /** When the service wrote its process id down, in ms since the epoch. */
+    announcedAt: () =>
+      statSync(join(stateDir, 'daemon.pid'), { throwIfNoEntry: false })?.mtimeMs ?? 0,
   };
 }

@@ -29,7 +29,7 @@ function managerFor(home: string, appVersion: string, entry = serviceEntry) {
     appVersion,
     run: async () => '',
   });
-  onTestFinished(() => manager.stopIfRunning());
+  onTestFinished(async () => void (await manager.stopIfRunning()));
   return manager;
 }
 function ownHome(): string {

@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { RUNS_ALREADY } from '@brenvik/remote-protocol';
-import type { StaleService } from '@brenvik/shared-types';
+import { createTurns, type StaleService } from '@brenvik/shared-types';
 import { PRIVATE_FILE, PRIVATE_FOLDER } from '@brenvik/state';
 import { startLogAnew } from '../startLogAnew';
 import { STATE_DIR } from '../stateDir';
@@ -12,7 +12,7 @@ import { serviceEntry, serviceVersion } from '../version';
 import { createDaemonFiles } from './daemonFiles';
 import { createLaunchAgent, type LaunchConfig, type SignInOptions } from './launchAgent';
 import { runTool } from './runTool';
-import { isOurDaemon } from './serviceProcess';
+import { isOurDaemon, startTimeOf } from './serviceProcess';
 import { createWindowsTask } from './windowsTask';
 
 export interface DaemonHealth {
@@ -34,13 +34,16 @@ export interface DaemonOptions extends SignInOptions {
 }
 
 const ANSWER_MS = 3_000;
+const WAKE_MS = 4_000;
+const END_HANGING_MS = 1_000;
+const CLOCK_ERROR_MS = 2_000;
 const MAX_ATTEMPTS = 3;
 const MANAGED_KNOWN_MS = 5 * 60_000;
 
 /** Finds, starts, stops and restarts the background service of this state directory, and tells it from any other. */
 export function createDaemonManager(options: DaemonOptions) {
   const { platform, env, stateDir, execPath, entry, run } = options;
-  const { getToken, getPort, getPid } = createDaemonFiles(stateDir, env);
+  const { getToken, getPort, getPid, announcedAt } = createDaemonFiles(stateDir, env);
   const launchAgent = createLaunchAgent(options);
   const windowsTask = createWindowsTask(options);
   let startAttempts = 0;
@@ -49,12 +52,14 @@ export function createDaemonManager(options: DaemonOptions) {
   let isStopWanted = false;
   let managed: { at: number; answer: boolean } | null = null;
   let starting: Promise<boolean> | undefined;
+  const inTurn = createTurns();
 
   const getBaseUrl = () => `http://127.0.0.1:${getPort()}`;
   // A listener that is not ours could send us on to another place.
   const askHealth = () =>
     fetch(`${getBaseUrl()}/health`, { redirect: 'error', signal: AbortSignal.timeout(ANSWER_MS) });
-  const isOurs = (pid: number) => isOurDaemon(pid, { platform, env, execPath, entry, run });
+  const processCheck = { platform, env, execPath, entry, run };
+  const isOurs = (pid: number) => isOurDaemon(pid, processCheck);
 
   /** This state directory's own service, if it answers: what answers must be the process of our pid file. */
   async function health(): Promise<DaemonHealth | null> {
@@ -69,6 +74,17 @@ export function createDaemonManager(options: DaemonOptions) {
       return null;
     }
   }
+  /**
+   * The process that announced itself in this state directory, also while it does not answer. A service that came
+   * later and got the same number belongs to another directory.
+   */
+  async function findProcess(): Promise<number | undefined> {
+    const pid = getPid();
+    if (pid === undefined || !(await isOurs(pid))) return undefined;
+    const startedAt = await startTimeOf(pid, processCheck).catch(() => Number.POSITIVE_INFINITY);
+    return startedAt < announcedAt() + CLOCK_ERROR_MS ? pid : undefined;
+  }
+
   const isRunning = async () => (await health()) !== null;
   const portAnswers = () =>
     askHealth().then(
@@ -119,7 +135,7 @@ export function createDaemonManager(options: DaemonOptions) {
 
   /** False: none runs, and none is on its way. Of two services started at once the late one could outlive the first. */
   function start(): Promise<boolean> {
-    starting ??= startOne().finally(() => {
+    starting ??= inTurn(startOne).finally(() => {
       starting = undefined;
     });
     return starting;
@@ -127,7 +143,7 @@ export function createDaemonManager(options: DaemonOptions) {
 
   async function startOne(): Promise<boolean> {
     isStopWanted = false;
-    const running = await health();
+    const running = (await health()) ?? (await wakeOrEnd());
     if (running) {
       startAttempts = 0;
       if (running.version === options.appVersion) {
@@ -148,6 +164,17 @@ export function createDaemonManager(options: DaemonOptions) {
       return true;
     }
     return await startDetached();
+  }
+
+  /** A service that does not answer may only have been paused. One that hangs keeps every other from starting. */
+  async function wakeOrEnd(): Promise<DaemonHealth | null> {
+    const pid = await findProcess();
+    if (pid === undefined) return null;
+    signal(pid, 'SIGCONT');
+    if (await waitForOurs(WAKE_MS)) return await health();
+    console.warn(`[daemon] process ${pid} does not answer, so it is ended and a new one started`);
+    await stopRunning(pid, END_HANGING_MS);
+    return null;
   }
 
   /** Through the system's own facility, which also starts the service the next time the user signs in. */
@@ -218,7 +245,7 @@ export function createDaemonManager(options: DaemonOptions) {
   });
 
   /** Stops the service however it was started. A process that is not surely ours never gets a signal. */
-  async function stopRunning(pid?: number): Promise<void> {
+  async function stopRunning(pid?: number, patienceMs = 8_000): Promise<void> {
     const isThisDirs = pid !== undefined && pid === getPid();
     if (launchAgent.isInstalled() && (await launchAgent.isLoaded())) {
       // Profiles share the job: while another one's service answers, the job is that one's.
@@ -227,7 +254,9 @@ export function createDaemonManager(options: DaemonOptions) {
     if (pid === undefined || !(await isOurs(pid))) return;
     if (platform === 'win32') await askToShutDown();
     else signal(pid, 'SIGTERM');
-    if (await isGone(pid, 8_000)) return;
+    // A paused process hears of nothing else.
+    if (platform !== 'win32') signal(pid, 'SIGCONT');
+    if (await isGone(pid, patienceMs)) return;
     signal(pid, 'SIGKILL');
     await isGone(pid, 1_000);
   }
@@ -238,16 +267,20 @@ export function createDaemonManager(options: DaemonOptions) {
     await fetchFromDaemon('/shutdown', request).catch(() => {});
   }
 
-  async function stopIfRunning(): Promise<void> {
+  /** Tells whether it is gone. */
+  function stopIfRunning(): Promise<boolean> {
     isStopWanted = true;
-    const running = await health();
-    if (running) await stopRunning(running.pid);
+    return inTurn(async () => {
+      const pid = await findProcess();
+      if (pid !== undefined) await stopRunning(pid);
+      return (await findProcess()) === undefined;
+    });
   }
 
   async function restart(): Promise<void> {
     isStopWanted = true;
     managed = null;
-    await stopRunning((await health())?.pid);
+    await inTurn(async () => stopRunning(await findProcess()));
     stale = null;
     startAttempts = 0;
     await start();

@@ -53,6 +53,14 @@ export class HostClient {
     this.pending.failAll('HostClient stopped');
   }
 
+  /** The service has just come up: the next attempt need not wait its turn. */
+  connectNow(): void {
+    if (!this.reconnect) return;
+    clearTimeout(this.reconnect);
+    this.reconnect = undefined;
+    void this.open();
+  }
+
   isConnected(): boolean {
     return this.socket?.readyState === WebSocket.OPEN;
   }

@@ -73,6 +73,7 @@ function installForwarding(): void {
 async function forward(window: ShellWindow, channel: string, args: unknown[]): Promise<unknown> {
   const answerHere = () => hostRouter.invoke(windowContext(window), channel, args);
   if (hasFallenBack) return await answerHere();
+  if (channel === IPC.terminal.create && daemonManager.isStopWanted()) void startForNewShell();
   const link = links.get(window.id);
   if (!link) throw new Error("Brenvik's background service is not connected yet");
   try {
@@ -81,6 +82,12 @@ async function forward(window: ShellWindow, channel: string, args: unknown[]): P
     if (error instanceof MovedToApp) return await answerHere();
     throw error;
   }
+}
+
+/** A service that was stopped by hand stays down, whatever the pages ask by themselves, until somebody opens a shell. */
+async function startForNewShell(): Promise<void> {
+  if (await daemonManager.start().catch(() => false)) hostClient.connectNow();
+  else await fallBack();
 }
 
 function linkWindow(window: ShellWindow, isEditor: boolean): WindowLink {

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Shell } from '@brenvik/shell/contract';
 import { IS_DEV_PROFILE } from '../environment';
 import { hostRunsInBackground } from '../host';
@@ -10,9 +9,8 @@ import { hostClient } from './hostClient';
 import { fallBack, stopHostInDaemon } from './hostLink';
 
 /** An app that ends together with the service, as when the user signs out, needs no new one. */
-const REVIVE_MS = 300;
-/** A service that ends right after its start would otherwise be started without a pause. */
-const REVIVE_AGAIN_MS = 5_000;
+const REVIVE_MIN_MS = 300;
+const REVIVE_MAX_MS = 5_000;
 const SHORT_LIFE_MS = 30_000;
 
 /** Never holds up the first window: the service may take seconds to come up. */
@@ -34,11 +32,11 @@ async function start(shell: Promise<Shell>): Promise<void> {
     return;
   }
   try {
-    reviveAfterItsEnd();
     hostClient.on('connect', () => {
       if (!hostRunsInBackground()) stopHostInDaemon();
     });
     hostClient.start();
+    void keepRunning();
     const isConnected = hostClient.waitForConnect();
     daemonUpgrade.keepDaemonCurrent();
     if (await isConnected) {
@@ -50,17 +48,26 @@ async function start(shell: Promise<Shell>): Promise<void> {
   }
 }
 
-/** The shells end with their service; the next one opens new ones in their folders. */
-function reviveAfterItsEnd(): void {
-  let revivedAt = 0;
-  hostClient.on('disconnect', async () => {
-    await wait(Date.now() - revivedAt < SHORT_LIFE_MS ? REVIVE_AGAIN_MS : REVIVE_MS);
-    const isMissed = hostRunsInBackground() && !daemonManager.isStopWanted() && !isQuitting();
-    if (!isMissed || hostClient.isConnected()) return;
-    revivedAt = Date.now();
+/**
+ * Starts the service again whenever it has ended, also before the app has ever reached it. The shells end with their
+ * service; the next one opens new ones in their folders.
+ */
+async function keepRunning(): Promise<void> {
+  let patienceMs = REVIVE_MIN_MS;
+  while (hostRunsInBackground() && !isQuitting()) {
+    if (await hostClient.waitForConnect(patienceMs)) {
+      const connectedAt = Date.now();
+      await new Promise<unknown>((resolve) => hostClient.once('disconnect', resolve));
+      if (Date.now() - connectedAt > SHORT_LIFE_MS) patienceMs = REVIVE_MIN_MS;
+      continue;
+    }
+    // A service that ends right after its start would otherwise be started without a pause.
+    patienceMs = Math.min(patienceMs * 2, REVIVE_MAX_MS);
+    if (daemonManager.isStopWanted() || isQuitting()) continue;
     const isThere = await daemonManager.start().catch(() => false);
-    if (!isThere) await fallBack();
-  });
+    if (isThere) hostClient.connectNow();
+    else await fallBack();
+  }
 }
 
 /** A service from an earlier session would go on with a host of its own beside the one here. */
