@@ -1,8 +1,8 @@
 import {
   type ChatSessionChanges,
   done,
-  type FullState,
   type ProjectState,
+  type SavedState,
 } from '@brenvik/shared-types';
 import type { ShellWindow } from '@brenvik/shell/contract';
 import {
@@ -25,7 +25,7 @@ import { STATE_DIR } from '../stateDir';
 import { broadcastToRenderers } from '../windowManager';
 import { boundsRecord } from '../windows';
 
-function saveWindowState(state: Partial<FullState>, window: ShellWindow | undefined): boolean {
+function saveWindowState(state: SavedState, window: ShellWindow | undefined): boolean {
   if (!window) return saveFullState(state, STATE_DIR);
   const paths = state.openProjects?.map(({ projectPath }) => projectPath);
   return saveFullState(state, STATE_DIR, {
@@ -70,7 +70,7 @@ export function registerStateChannels(): void {
 
   // The last writes of a page that unloads: it waits for the answer, and false tells it that nothing was kept.
   handleSync('state:saveSync', (window, [state]) =>
-    isRecord(state) ? saveWindowState(state as Partial<FullState>, window) : false,
+    isRecord(state) ? saveWindowState(state as SavedState, window) : false,
   );
   handleSync('state:saveProjectSync', (_window, [path, state]) =>
     typeof path === 'string' && isRecord(state)

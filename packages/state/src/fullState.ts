@@ -1,5 +1,10 @@
 import { basename } from 'node:path';
-import { type FullState, messageOf, normalizeEditorTabState } from '@brenvik/shared-types';
+import {
+  type FullState,
+  messageOf,
+  normalizeEditorTabState,
+  type SavedState,
+} from '@brenvik/shared-types';
 import { readDatabase } from './database';
 import { type GlobalState, loadGlobalState, NEW_STATE, updateGlobalState } from './globalState';
 import { loadProjectFields, saveProjectState } from './projectState';
@@ -37,7 +42,6 @@ export function loadFullState(stateDir: string): FullState {
 
 const SAVED_AS_SENT = [
   'activeProjectPath',
-  'savedProjects',
   'sidebarWidth',
   'filePanelWidth',
   'sidebarCollapsed',
@@ -49,7 +53,7 @@ const SAVED_AS_SENT = [
  * the desktop process knows of the page's window. False: not everything was saved.
  */
 export function saveFullState(
-  state: Partial<FullState>,
+  state: SavedState,
   stateDir: string,
   more: Partial<GlobalState> = {},
 ): boolean {

@@ -52,7 +52,7 @@ export interface FullState {
   readonly openProjects: readonly ProjectState[];
   readonly activeProjectPath: string | null;
   readonly savedProjects: readonly SavedProject[];
-  /** When each folder was last open, in milliseconds since the epoch; never saved from here. */
+  /** When each folder was last open, in milliseconds since the epoch. */
   readonly lastAccessed?: Readonly<Record<string, number>>;
   readonly sidebarWidth: number;
   readonly filePanelWidth: number;
@@ -61,6 +61,8 @@ export interface FullState {
   /** Left out of a save, the settings file stays as it is. */
   readonly settings?: Settings;
 }
+/** The project list is changed through `state:changeProjects` alone. */
+export type SavedState = Partial<Omit<FullState, 'savedProjects' | 'lastAccessed'>>;
 /** An author that the user can commit as. */
 export interface GitProfile {
   readonly id: string;
@@ -84,7 +86,7 @@ export interface ProjectContextPin {
 export interface StateRequests {
   'state:load': () => FullState;
   /** What is left out stays as it is stored. False: not saved. */
-  'state:save': (state: Partial<FullState>) => boolean;
+  'state:save': (state: SavedState) => boolean;
   'state:saveProject': (projectPath: string, state: ProjectState) => boolean;
   'state:loadProject': (projectPath: string) => ProjectState | null;
   'state:setOpenProjects': (paths: readonly string[], activePath: string | null) => void;
@@ -105,7 +107,7 @@ export interface StateEvents {
 }
 /** The page waits for these while its window closes. */
 export interface StateSyncMessages {
-  'state:saveSync': (state: FullState) => boolean;
+  'state:saveSync': (state: SavedState) => boolean;
   'state:saveProjectSync': (projectPath: string, state: ProjectState) => boolean;
 }
 
