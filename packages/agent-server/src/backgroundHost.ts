@@ -10,15 +10,15 @@ type LoadedHost = typeof import('./loadedHost');
 /** The app kills a service that takes longer than 8 s to stop. */
 const TURNS_STOP_MS = 5_000;
 
-/** The host as it runs in this service, with the door through which its clients come. */
+/** The host as it runs in this service, and the endpoint for its clients. */
 export function createBackgroundHost(stateDir: string) {
   const bus = createHostBus();
   const links = startClientLinks(bus, (...said) => desktop.take(...said));
   const desktop = createLinkedDesktop(bus, links.tell, stateDir);
-  // As long as the service lives.
+  // These handlers stay as long as the service runs.
   startDeviceState(bus.router, stateDir);
   let running: LoadedHost | undefined;
-  /** Starts and stops come from several apps at any moment. */
+  /** Several apps may start and stop the host at the same time. */
   const inTurn = createTurns();
 
   const start = (config: Partial<DesktopHostConfig>) =>
@@ -44,13 +44,13 @@ export function createBackgroundHost(stateDir: string) {
     });
 
   const terminals = (): readonly TerminalRecord[] => running?.listTerminals() ?? [];
-  // Agent processes, the company and chat turns are counted here as soon as the host runs any.
+  // Agent processes, the company and chat turns will be counted here as soon as the host runs them.
   const agents = (): readonly AgentRecord[] => [];
 
   return {
     serve: links.serve,
     serveWindow: links.serveWindow,
-    /** Before that a window would find nobody who answers. */
+    /** Clients are accepted only then: before that, nothing would answer them. */
     isRunning: () => running !== undefined,
     start,
     stop,

@@ -7,25 +7,25 @@ import type { ControlConnection } from './controlChannel';
 interface Parts {
   readonly host: { dropIdle(): { readonly terminals: number; readonly agents: number } };
   readonly watchers: { list(): readonly unknown[]; stopEach(): void };
-  /** When an app last connected; now, while one is there. */
+  /** When an app was last connected. This is the current time while one is connected. */
   readonly appSeenAt: () => number;
 }
 
-/** By then an app that only starts anew, for an update or a setting, is back and uses everything again. */
+/** An app that restarts for an update or a setting is back by then, and uses everything again. */
 const COME_BACK_MS = 5_000;
 
-/** What the app leaves behind when it quits, and nobody else uses, is dropped; the next start can tell the user. */
+/** Ends what an app leaves behind when it quits and no other client uses. The next start can tell the user about it. */
 export function createCleanup(stateDir: string, { host, watchers, appSeenAt }: Parts) {
   const file = join(stateDir, 'last-cleanup.json');
   const quitting = new WeakSet<ControlConnection>();
 
-  /** Quitting may still be held up, and until then the windows use all of it. */
+  /** The app announces that it quits, but until it is gone its windows still use everything. */
   function whenGone(connection: ControlConnection): void {
     if (quitting.has(connection)) return;
     quitting.add(connection);
     connection.onClosed(() => {
       const leftAt = Date.now();
-      // One that came back and was killed since has not quit: its user will want everything.
+      // An app that came back and was killed since then has not quit: its user will want everything again.
       const runUnlessBack = () => appSeenAt() <= leftAt && run();
       setTimeout(runUnlessBack, COME_BACK_MS).unref();
     });

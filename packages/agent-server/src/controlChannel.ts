@@ -7,7 +7,7 @@ import type {
 import { messageOf } from '@brenvik/shared-types';
 import type { WebSocket } from 'ws';
 
-/** The arguments come from outside and may be anything; each row checks its own. */
+/** The arguments come from outside and may be anything, so each handler checks its own. */
 export type ControlTable = {
   readonly [C in keyof ControlRequests]: (
     ...args: readonly unknown[]
@@ -18,7 +18,7 @@ export interface ControlConnection {
   onClosed(closed: () => void): void;
 }
 
-/** The desktop process's own line to the service: it asks, the service answers and tells what happened. */
+/** The control connection of the desktop process: it sends requests, and the service sends answers and events. */
 export function createControlChannel(tableFor: (connection: ControlConnection) => ControlTable) {
   const connections = new Set<WebSocket>();
   let lastCameAt = 0;
@@ -66,7 +66,7 @@ async function answer(
 ): Promise<ControlAnswer> {
   try {
     const row = Object.hasOwn(table, channel) ? table[channel] : undefined;
-    // The app tells an older service by these two words.
+    // By these two words the app recognises a service that is too old.
     if (!row) throw new Error(`Unknown channel: ${channel}`);
     return { type: 'response', id, ok: true, result: await row(...args) };
   } catch (error) {
@@ -74,7 +74,9 @@ async function answer(
   }
 }
 
-/** A desktop process that stopped reading is cut off before it costs memory; it connects again by itself. */
+/**
+ * A desktop process that has stopped reading is disconnected before it uses much memory. It connects again by itself.
+ */
 const MAX_UNREAD_BYTES = 16 * 1024 * 1024;
 
 function send(socket: WebSocket, message: ControlAnswer | ControlEvent): void {

@@ -20,7 +20,7 @@ const home = temporaryHome();
 let service: RunningService;
 beforeAll(async () => {
   service = await runService(home);
-  // The door of the clients opens with the host.
+  // The endpoint for clients opens when the host has started.
   (await WireClient.window(service)).close();
 });
 afterAll(async () => {
@@ -115,7 +115,7 @@ test('an unknown one-way message leaves the connection as it was', async () => {
   window.close();
 });
 
-test('noise, half messages and thousands of dropped connections leave nothing behind', async () => {
+test('invalid data, incomplete messages and thousands of dropped connections do no harm', async () => {
   const openFiles = () => readdirSync(`/proc/${service.pid}/fd`).length;
   const memory = () =>
     Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${service.pid}/status`, 'utf8'))?.[1]);
@@ -131,7 +131,7 @@ test('noise, half messages and thousands of dropped connections leave nothing be
     upgrade('/client', 'x'),
     ...['/host', '/client', '/provider'].flatMap((path) => [
       upgrade(path, service.token),
-      // A frame that breaks off, one that is too long, one without a mask.
+      // One frame is incomplete, one is too long and one has no mask.
       `${upgrade(path, service.token)}\x81\xfe\x10`,
       `${upgrade(path, service.token)}\x81\xff\x7f\xff\xff\xff\xff\xff\xff\xff`,
       `${upgrade(path, service.token)}\x81\x02{}`,

@@ -5,7 +5,7 @@ import type { Duplex } from 'node:stream';
 import { messageOf } from '@brenvik/shared-types';
 import { type WebSocket, WebSocketServer } from 'ws';
 
-/** Ends with the status and a body; `afterwards` runs once the answer is on its way. */
+/** `afterwards` runs once the answer has been sent. */
 export interface Answer {
   readonly status?: number;
   readonly body: object;
@@ -18,14 +18,14 @@ export interface DoorOptions {
   readonly token: string;
   /** "GET /info", or "DELETE /api/sessions/" for everything below it. */
   readonly routes: Readonly<Record<string, Route>>;
-  /** The one answer that needs no token. */
+  /** The answer to "GET /health", the only route that needs no token. */
   readonly health: () => object;
   readonly sockets: Readonly<Record<string, Door>>;
 }
 export interface Door {
-  /** `session` names the paired device whose connection the tunnel passes on. */
+  /** `session` is the id of the paired device whose connection the tunnel forwards. */
   readonly serve: (socket: WebSocket, session: string | null) => void;
-  /** False: it opens later, and the caller tries again. */
+  /** False: the endpoint is not ready yet, and the client should try again. */
   readonly isOpen?: () => boolean;
 }
 
@@ -34,13 +34,13 @@ export interface Doors {
   close(): Promise<void>;
 }
 
-/** A message that is larger is no message of ours. Saved chats and pasted pictures are the largest that come. */
+/** Larger messages are refused. The largest that clients send are saved chats and pasted pictures. */
 const MAX_MESSAGE_BYTES = 128 * 1024 * 1024;
-/** Whoever has not said what it wants by then is cut off, so that idle connections cannot use up the sockets. */
-const PATIENCE_MS = 10_000;
+/** A connection that has sent no complete request by then is closed, so that idle ones cannot use up all sockets. */
+const REQUEST_TIMEOUT_MS = 10_000;
 const MAX_CONNECTIONS = 2_000;
 
-/** Everything that reaches the service comes in here: loopback only, and only with the token. */
+/** Accepts every connection to the service. It listens on the loopback interface only and requires the token. */
 export async function openDoors(options: DoorOptions): Promise<Doors> {
   const isAllowed = tokenCheck(options.token);
   const sockets = new WebSocketServer({
@@ -50,8 +50,8 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
   });
   const server = createServer({
     maxHeaderSize: 16 * 1024,
-    headersTimeout: PATIENCE_MS,
-    requestTimeout: PATIENCE_MS,
+    headersTimeout: REQUEST_TIMEOUT_MS,
+    requestTimeout: REQUEST_TIMEOUT_MS,
     connectionsCheckingInterval: 2_000,
   });
   server.maxConnections = MAX_CONNECTIONS;
@@ -63,13 +63,13 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
     socket.on('error', () => socket.destroy());
     const { pathname, searchParams } = addressOf(request);
     const door = Object.hasOwn(options.sockets, pathname) ? options.sockets[pathname] : undefined;
-    // The relay of an app that runs the host itself names its token in the address.
+    // An app that runs the host itself sends its token in the address.
     const inAddress = pathname === '/provider' ? searchParams.get('token') : null;
     if (!isAllowed(bearer(request) ?? inAddress)) return refuseUpgrade(socket, '401 Unauthorized');
     if (!door) return refuseUpgrade(socket, '404 Not Found');
     if (door.isOpen?.() === false) return refuseUpgrade(socket, '503 Service Unavailable');
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
-      // Without a listener a broken frame would end the process; the close that follows says all.
+      // Without a listener, a malformed frame would end the process. The "close" event that follows is enough.
       webSocket.on('error', () => {});
       door.serve(webSocket, searchParams.get('session'));
     });
@@ -86,7 +86,7 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
       for (const socket of sockets.clients) socket.close(1001, 'The service is stopping');
       return new Promise((closed) => {
         server.close(() => closed());
-        // Peers get a moment to take the last messages.
+        // Clients get a moment to read the last messages.
         setTimeout(() => {
           for (const socket of sockets.clients) socket.terminate();
           server.closeAllConnections();
@@ -96,12 +96,12 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
   };
 }
 
-/** Among the next ones are some that no HTTP client of a browser's kind connects to, and the app is one of these. */
+/** Further up are ports to which `fetch` refuses to connect, and the app uses it. */
 const TRIED_PORTS = 50;
 
-/** The first free port from the wanted one up; where all of them are taken, any that the system has. */
+/** The first free port from `firstPort` on. When none of them is free, the system chooses one. */
 async function listen(server: ReturnType<typeof createServer>, firstPort: number): Promise<number> {
-  const ports = Array.from({ length: TRIED_PORTS }, (_, place) => firstPort + place);
+  const ports = Array.from({ length: TRIED_PORTS }, (_, index) => firstPort + index);
   for (const port of [...ports, 0]) {
     const taken = await new Promise<boolean>((settled, failed) => {
       const onListening = () => {
@@ -110,7 +110,7 @@ async function listen(server: ReturnType<typeof createServer>, firstPort: number
       };
       const onError = (error: NodeJS.ErrnoException) => {
         server.off('listening', onListening);
-        // Windows keeps some ranges for itself and refuses them as forbidden.
+        // Windows reserves some port ranges and refuses them as forbidden.
         if (error.code === 'EADDRINUSE' || error.code === 'EACCES') settled(true);
         else failed(error);
       };

@@ -18,12 +18,12 @@ interface Question {
 type Tell = (clientId: string, channel: string, ...args: readonly unknown[]) => void;
 
 const SECOND = 1000;
-/** Opening a slow page, or a whole round of clicks. */
+/** Opening a slow page or clicking through a form takes this long at most. */
 const BROWSER_MS = 120 * SECOND;
-/** A person has to see a question and answer it. */
-const PERSON_MS = 600 * SECOND;
+/** The user has to see a question and answer it. */
+const ANSWER_MS = 600 * SECOND;
 
-/** The desktop as a host in the background service has it: a window is asked, if one is open. */
+/** The desktop services for a host in the background service: it asks an open window for each of them. */
 export function createLinkedDesktop(
   { clients, router }: Pick<HostBus, 'clients' | 'router'>,
   tell: Tell,
@@ -31,10 +31,10 @@ export function createLinkedDesktop(
 ) {
   const open = new Map<string, Question>();
   let config: Partial<DesktopHostConfig> = {};
-  /** The app tells this every few seconds of the window in front. */
+  /** The app reports this every few seconds for the focused window. */
   let focus: FocusedCapabilities = {};
 
-  // As long as the service lives.
+  // This listener stays as long as the service runs.
   clients.onLeave((clientId) => {
     for (const [id, question] of open) {
       if (question.clientId === clientId)
@@ -54,11 +54,11 @@ export function createLinkedDesktop(
     const id = randomUUID();
     return await new Promise((resolve, reject) => {
       const late = () => answered(clientId, id, { error: 'The window did not answer in time.' });
-      const patience = setTimeout(late, delayMs);
+      const timeout = setTimeout(late, delayMs);
       open.set(id, {
         clientId,
         settle({ value, error }) {
-          clearTimeout(patience);
+          clearTimeout(timeout);
           if (error) reject(new Error(error));
           else resolve(value);
         },
@@ -75,7 +75,7 @@ export function createLinkedDesktop(
     question.settle(answer);
   }
 
-  /** For what nobody waits on: with no window open it is lost, and nothing depends on it. */
+  /** For requests whose answer does not matter. Without an open window they are dropped. */
   const mention = (name: string, ...args: unknown[]) => {
     ask('desktop', name, args).catch(() => {});
   };
@@ -93,7 +93,7 @@ export function createLinkedDesktop(
     },
     async microphoneAccess() {
       try {
-        return ((await ask('voice', 'microphoneAccess', [], PERSON_MS)) as string) ?? null;
+        return ((await ask('voice', 'microphoneAccess', [], ANSWER_MS)) as string) ?? null;
       } catch (error) {
         return messageOf(error);
       }
@@ -110,7 +110,7 @@ export function createLinkedDesktop(
       return (picture as Picture) ?? null;
     },
     async ptyLimitReached() {
-      await ask('desktop', 'ptyLimitReached', [], PERSON_MS).catch(() => {});
+      await ask('desktop', 'ptyLimitReached', [], ANSWER_MS).catch(() => {});
     },
     track: (event, properties) => mention('telemetry', event, properties),
     feedEvent: (event) => mention('feedEvent', event),
@@ -122,7 +122,7 @@ export function createLinkedDesktop(
         : ask('browser', `browser.${method}`, args, BROWSER_MS),
   };
 
-  /** What a window says to the host on its own road. */
+  /** Handles the "desktopHost:" channels of a window's connection. */
   function take(clientId: string, channel: string, args: readonly unknown[]): unknown {
     const [first, second] = args;
     switch (channel) {

@@ -1,4 +1,6 @@
-/* The host with its native modules, apart from the rest so that the service is up before they are loaded. */
+/*
+ * The host with its native modules. It is a module of its own so that the service can start before these are loaded.
+ */
 export {
   beginHostShutdown,
   closeAllLiveSessions,

@@ -6,10 +6,10 @@ import { startService } from './service';
 
 const stateDir = userStateDir();
 
-/** The service holds every terminal: a fault in one request is written down and ends nothing else. */
+/** All terminals depend on this process, so an error in one request is logged and must not end it. */
 process.on('uncaughtException', (error) => console.error(new Date().toISOString(), error));
 process.on('unhandledRejection', (error) => console.error(new Date().toISOString(), error));
-/** The log may be a pipe whose reader has gone. */
+/** The log may be a pipe that nothing reads any more. */
 for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
 const service = await startService({

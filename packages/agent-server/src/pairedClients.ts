@@ -2,13 +2,13 @@ import type { WebSocket } from 'ws';
 import type { Answer } from './doors';
 
 /**
- * Phones and browsers that the owner paired reach this computer through a tunnel. The service holds no tunnel yet, so
- * there are none: it says so here, and an app that runs the host itself learns that nobody waits for its answers.
+ * Phones and browsers that the user has paired reach this computer through a tunnel. The service has no tunnel yet, so
+ * it reports that no device is connected.
  */
 export function createPairedClients() {
   let provider: WebSocket | undefined;
 
-  /** The app that answers for paired clients; a newer one takes over. */
+  /** Connects the app that answers paired clients. A newer one replaces it. */
   function serveProvider(socket: WebSocket): void {
     provider?.close(1000, 'Another app has taken over');
     provider = socket;

@@ -2,7 +2,7 @@ import type { WatcherRecord } from '@brenvik/remote-protocol';
 import type { Stop } from '@brenvik/shared-types';
 import { type AsyncSubscription, subscribe } from '@parcel/watcher';
 
-/** Projects watched for an app that runs the host itself; it asks again after each start of the service. */
+/** Watches projects for an app that runs the host itself. The app asks again after each start of the service. */
 export function createProjectWatchers(changed: (projectPath: string, path: string) => void) {
   const watches = new Map<
     string,

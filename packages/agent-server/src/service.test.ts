@@ -11,7 +11,7 @@ import {
 } from './test/runningService';
 import { WireClient } from './test/wireClient';
 
-/** A service that ends with its test, and the way to start the next one in its place. */
+/** A service that ends with its test, and a function that starts the next one. */
 async function ownService() {
   const home = temporaryHome();
   const started: RunningService[] = [];
@@ -27,7 +27,7 @@ async function ownService() {
   return { home, start, service: await start() };
 }
 
-/** Types a command and waits for what only its run prints. */
+/** Runs a command and waits for output that only its run can print. */
 async function run(window: WireClient, terminal: string, command: string, expected: string) {
   await window.until(() => window.printed(terminal).length > 0);
   expect(await window.ask('terminal:write', terminal, `${command}\r`)).toMatchObject({
@@ -119,7 +119,7 @@ test('a client that stops reading slows nobody for long and costs little memory'
   expect(most).toBeLessThan(300_000);
 }, 60_000);
 
-test('the host asks a window for what only the desktop can do, and helps itself without one', async () => {
+test('the host asks a window for what only the desktop can do, and does without it when none is open', async () => {
   const { home, service } = await ownService();
   const window = await WireClient.window(service);
   const companion = await WireClient.window(service, []);
@@ -131,11 +131,11 @@ test('the host asks a window for what only the desktop can do, and helps itself 
   );
   const { id, name, args } = request.args[0] as Record<string, unknown>;
   expect([name, args]).toEqual(['trashItem', [files[0]]]);
-  // Another client's answer does not count.
+  // An answer from another client is ignored.
   await companion.ask('desktopHost:serviceResult', id, { value: false });
   await window.ask('desktopHost:serviceResult', id, { value: true });
   expect(await deleted).toMatchObject({ result: { success: true } });
-  // The window says that it did it, so the host has not touched the file.
+  // The window reports that it has moved the file to the trash, so the host must not delete it.
   expect(existsSync(String(files[0]))).toBe(true);
 
   window.close();
@@ -144,7 +144,7 @@ test('the host asks a window for what only the desktop can do, and helps itself 
   expect(companion.events.map(({ channel }) => channel)).not.toContain('desktopHost:service');
 });
 
-test('a paired device has what its owner may have there, a guest only what is there to look at', async () => {
+test('a paired device can use the channels for its owner, and a guest only those for looking', async () => {
   const { home, service } = await ownService();
   const window = await WireClient.window(service);
   const claimed = ['ui', 'desktop'];
@@ -182,7 +182,7 @@ test('a paired device has what its owner may have there, a guest only what is th
     [true, true],
     [false, false],
   ]);
-  // The trash is this computer's own: a device that claims to have one is not asked.
+  // A device that claims to have a trash is not asked for it.
   window.close();
   await device.until(() => device.events.some(({ channel }) => channel === 'clients:changed'));
   expect(await device.ask('fs:delete', join(home, 'new.md'))).toMatchObject({

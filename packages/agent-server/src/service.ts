@@ -11,10 +11,10 @@ import { announce, lockStateDir } from './stateFiles';
 
 export interface ServiceOptions {
   readonly stateDir: string;
-  /** The application's version that this service was started with. */
+  /** The version of the app that started this service. */
   readonly version: string | undefined;
   readonly firstPort: number;
-  /** Somebody with the token asked for the end. */
+  /** Called when a client with the token asks the service to stop. */
   readonly onShutdown: () => void;
 }
 
@@ -25,7 +25,7 @@ const text = (value: unknown, name: string): string => {
 const texts = (value: unknown) =>
   Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
 
-/** Undefined: another service already works in this state directory. */
+/** Undefined when another service already runs for this state directory. */
 export async function startService({ stateDir, version, firstPort, onShutdown }: ServiceOptions) {
   const unlock = lockStateDir(stateDir);
   if (!unlock) return undefined;
@@ -79,7 +79,7 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
     },
     sockets: {
       '/host': { serve: control.serve },
-      // The path decides what a client may do. Only programs of this user have the token for any of them.
+      // The path decides what a client may do. All of them need the token, which only programs of this user can read.
       '/client': { serve: host.serveWindow, isOpen: host.isRunning },
       '/device': deviceDoor(false),
       '/guest': deviceDoor(true),

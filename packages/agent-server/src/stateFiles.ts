@@ -10,8 +10,8 @@ import {
 } from '@brenvik/state';
 
 /**
- * A state directory has one service, also when two start at the same moment. The lock is one that the system holds for
- * an open database: it falls with the process, however that ends, so a crash leaves nothing to clear away.
+ * Each state directory has one service, even when two start at the same moment. SQLite holds the lock through the
+ * operating system, which releases it when the process ends for any reason.
  */
 export function lockStateDir(stateDir: string): Stop | undefined {
   mkdirSync(stateDir, { recursive: true, mode: PRIVATE_FOLDER });
@@ -24,7 +24,7 @@ export function lockStateDir(stateDir: string): Stop | undefined {
   }
 }
 
-/** How the app finds this service and proves itself to it. */
+/** Writes the files by which the app finds this service and authenticates itself. */
 export function announce(stateDir: string, facts: { token: string; port: number }): Stop {
   const files = {
     'daemon.token': facts.token,

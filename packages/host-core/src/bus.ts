@@ -3,7 +3,7 @@ import { HostEvents } from './events';
 import { HostMessages } from './messages';
 import { HostRouter } from './router';
 
-/** All roads between the services of one host and its clients. */
+/** Everything that connects the services of a host with its clients. */
 export interface HostBus {
   readonly router: HostRouter;
   readonly events: HostEvents;

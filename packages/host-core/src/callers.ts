@@ -1,19 +1,19 @@
 import { isOwnerOnly, isRemoteSafe } from '@brenvik/shared-types';
 
-/** Who is at the other end of a connection. This is decided once, where the connection is accepted. */
+/** Who sends a request. This is decided once, when the connection is accepted. */
 export interface RequestContext {
   /** "window:" and the page id, "remote:" and the paired client's id, or "remote". */
   readonly clientId: string;
   /** A window of this computer may use every channel. */
   readonly kind: 'window' | 'remote';
   readonly userId: string | null;
-  /** The page channel's own request event, for windows of this process. */
+  /** The event of the page's request, for windows of this process. */
   readonly native?: unknown;
-  /** A paired client that does not belong to the owner of this host. */
+  /** A paired client whose user is not the owner of this host. */
   readonly guest?: true;
 }
 
-/** A phone or a browser on another device. Each of its sessions is a client of its own. */
+/** A phone or a browser on another device. Each session is a client of its own. */
 export function remoteContext(session: unknown, guest: unknown): RequestContext {
   const isNamed = typeof session === 'string' && /^[\w-]{1,64}$/.test(session);
   return {
@@ -24,7 +24,7 @@ export function remoteContext(session: unknown, guest: unknown): RequestContext 
   };
 }
 
-/** Why this caller may not use the channel, and does not hear its events. Undefined: it may. */
+/** Why this caller may neither use the channel nor receive its events. Undefined when it may. */
 export function refusalOf({ kind, guest }: RequestContext, channel: string): string | undefined {
   if (kind === 'window') return undefined;
   if (!isRemoteSafe(channel)) return `"${channel}" is not available for remote access.`;

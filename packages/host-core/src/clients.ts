@@ -1,23 +1,23 @@
 import type { Events, Presence, Stop } from '@brenvik/shared-types';
 import type { HostEvents } from './events';
 
-/** What an editor window can do for the host. */
+/** What the host can ask an editor window to do. */
 export const WINDOW_CAPABILITIES = ['ui', 'screen', 'browser', 'voice', 'desktop'] as const;
 export type Capability = (typeof WINDOW_CAPABILITIES)[number];
 
 export interface HostClient {
   readonly clientId: string;
   readonly kind: string;
-  /** What the host may ask of this client. A companion window has none and only listens. */
+  /** What the host may ask of this client. A companion window has no capabilities and only receives events. */
   readonly capabilities: readonly string[];
   readonly presence: Presence;
 }
 
 const AWAY: Presence = { focused: false, visible: false, viewing: null };
 
-/** Who is connected, what each can do, and to whom the user turned last. */
+/** The connected clients, what each can do, and which one the user used last. */
 export class HostClients {
-  /** In the order in which the user turned to them, the latest last. */
+  /** Ordered by when the user last focused them, the latest last. */
   private readonly clients = new Map<string, HostClient>();
   private readonly leaveListeners = new Set<(clientId: string) => void>();
 
@@ -34,7 +34,7 @@ export class HostClients {
     this.events.emit('clients:changed');
   }
 
-  /** Services drop here what a client held: its watches, its thread on screen. */
+  /** Services release here what belonged to a client, such as its file watchers. */
   onLeave(left: (clientId: string) => void): Stop {
     this.leaveListeners.add(left);
     return () => this.leaveListeners.delete(left);
@@ -47,12 +47,12 @@ export class HostClients {
   setPresence(clientId: string, change: Partial<Presence>): void {
     const client = this.clients.get(clientId);
     if (!client) return;
-    // Setting an existing key keeps its place in a map; the client turned to moves to the end.
+    // A map keeps the position of a key that is set again, so the focused client is removed first and added at the end.
     if (change.focused) this.clients.delete(clientId);
     this.clients.set(clientId, { ...client, presence: { ...client.presence, ...change } });
   }
 
-  /** The client with that capability that the user turned to last; before any focus, the newest. */
+  /** The client with that capability that the user focused last. Before any focus, it is the newest one. */
   pick(capability: string): HostClient | undefined {
     return this.list().findLast((client) => client.capabilities.includes(capability));
   }
@@ -61,12 +61,12 @@ export class HostClients {
     return this.clients.get(clientId);
   }
 
-  /** Without companion windows: they are no place where a user works. */
+  /** Without companion windows, in which the user does not work. */
   list(): readonly HostClient[] {
     return [...this.clients.values()].filter((client) => client.capabilities.length > 0);
   }
 
-  /** For news that the writer knows already. */
+  /** For changes that the client `writer` has made itself and knows already. */
   emitToOthers<C extends keyof Events>(writer: string, channel: C, ...args: Events[C]): void {
     for (const clientId of this.clients.keys()) {
       if (clientId !== writer) this.events.emitTo(clientId, channel, ...args);

@@ -3,7 +3,7 @@ import { type RequestContext, refusalOf } from './callers';
 
 type Listener = (clientId: string, ...args: unknown[]) => void;
 
-/** One-way messages from clients. Nothing goes back, so a message that is refused or does not fit is dropped. */
+/** One-way messages from clients. There is no answer, so a message that is refused or malformed is dropped. */
 export class HostMessages {
   private readonly listeners = new Map<string, Listener>();
   private readonly listenListeners = new Set<(channel: string) => void>();
@@ -17,7 +17,7 @@ export class HostMessages {
     return () => this.listeners.delete(channel);
   }
 
-  /** Called with every channel listened on, those that are there already included. */
+  /** Calls `heard` for each channel with a listener, including those that exist already. */
   onListen(heard: (channel: string) => void): Stop {
     for (const channel of this.listeners.keys()) heard(channel);
     this.listenListeners.add(heard);

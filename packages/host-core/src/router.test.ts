@@ -17,7 +17,7 @@ test.each([
   expect(remoteContext(session, isGuest)).toEqual({ kind: 'remote', userId: null, ...context });
 });
 
-test('a caller reaches only what its kind may have', async () => {
+test('a caller can use only the channels for its kind', async () => {
   const router = new HostRouter();
   router.register('secrets:load', () => ({}));
   router.register('terminal:write', () => true);
@@ -30,7 +30,7 @@ test('a caller reaches only what its kind may have', async () => {
   await expect(router.invoke(guest, 'place:get', [])).resolves.toBeNull();
 });
 
-test('wrong types and unknown channels are refused before a handler runs', async () => {
+test('wrong types and unknown channels are refused before the handler runs', async () => {
   const router = new HostRouter();
   let calls = 0;
   router.register('terminal:write', () => {
@@ -55,7 +55,7 @@ test('a later registration takes over, and the earlier stop no longer ends it', 
   expect(registered).toEqual(['terminal:write', 'terminal:write']);
 });
 
-test('the host turns to the client that the user turned to last', () => {
+test('the host asks the client that the user focused last', () => {
   const events = new HostEvents();
   const seen: HostEvent[] = [];
   events.subscribe((event) => seen.push(event));

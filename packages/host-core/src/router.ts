@@ -1,7 +1,7 @@
 import { checkArguments, givenArguments, type Requests, type Stop } from '@brenvik/shared-types';
 import { type RequestContext, refusalOf } from './callers';
 
-/** A caller asked for what its kind may not have. The message goes back to it. */
+/** The caller may not use this channel. The message is sent back to the caller. */
 export class HostRefusal extends Error {
   override readonly name = 'HostRefusal';
 }
@@ -13,14 +13,14 @@ export type Handler<C extends keyof Requests> = (
 ) => Answer<C> | Promise<Awaited<Answer<C>>>;
 type AnyHandler = (context: RequestContext, ...args: unknown[]) => unknown;
 
-/** Every request passes through here: the same checks, and then the same handler, for all callers. */
+/** Checks each request and passes it to the handler of its channel. This is the same for all callers. */
 export class HostRouter {
   private readonly handlers = new Map<string, AnyHandler>();
   private readonly registerListeners = new Set<(channel: string) => void>();
 
-  /** A later registration of the same channel takes over; the earlier stop then ends nothing. */
+  /** A later registration of the same channel replaces this one, and the returned function then does nothing. */
   register<C extends keyof Requests>(channel: C, handler: Handler<C>): Stop {
-    // The arguments are checked against the channel's contract before a handler sees them.
+    // `invoke` checks the arguments against the channel's types before it calls the handler.
     const checked = handler as unknown as AnyHandler;
     this.handlers.set(channel, checked);
     for (const registered of this.registerListeners) registered(channel);
@@ -29,7 +29,7 @@ export class HostRouter {
     };
   }
 
-  /** Called with every channel registered from now on. */
+  /** Calls `registered` for each channel that is registered from now on. */
   onRegister(registered: (channel: string) => void): Stop {
     this.registerListeners.add(registered);
     return () => this.registerListeners.delete(registered);

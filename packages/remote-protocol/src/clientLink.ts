@@ -1,6 +1,6 @@
-/** What a client (a window, a browser, a paired device) and the host say to each other, one JSON text per message. */
+/** The messages between a client (a window, a browser or a paired device) and the host. Each is one JSON text. */
 
-/** Rises when an older peer could misread a message. */
+/** Increased when an older peer could misunderstand a message. */
 export const PROTOCOL_VERSION = 1;
 
 export interface Hello {
@@ -26,7 +26,7 @@ export interface Send {
 }
 export type ClientMessage = Hello | Subscribe | Invoke | Send;
 
-/** An empty `error` reads as success, so a failure always carries words. */
+/** An empty `error` means success, so a failure always has a text. */
 export type HostResponse =
   | { readonly type: 'response'; readonly id: string; readonly result: unknown }
   | { readonly type: 'response'; readonly id: string; readonly error: string };

@@ -1,6 +1,9 @@
 import type { DesktopHostConfig } from '@brenvik/shared-types';
 
-/** What the desktop process asks of the background service. The peer may be of another version: both check what comes. */
+/**
+ * What the desktop process can ask of the background service. Both may have different versions, so each checks what it
+ * receives.
+ */
 export interface ControlRequests {
   'term.list': () => readonly TerminalRecord[];
   'term.pin': (sessionId: string, pinned: boolean) => boolean;
@@ -24,9 +27,9 @@ export interface ControlEvents {
 
 export interface TerminalRecord {
   readonly sessionId: string;
-  /** False only when the shell surely runs nothing. */
+  /** False only when the shell certainly has no child process. */
   readonly hasShellChildren?: boolean;
-  /** When it last printed, in ms. */
+  /** When it last printed something, in milliseconds since the Unix epoch. */
   readonly lastActivityAt?: number;
   readonly lastCommand?: string;
   readonly pinned?: boolean;
@@ -41,7 +44,7 @@ export interface WatcherRecord {
   readonly startedAt: number;
 }
 
-/** What the service dropped when the app was last quit. */
+/** What the service ended when the app last quit. */
 export interface CleanupSummary {
   readonly at: number;
   readonly terminals: number;

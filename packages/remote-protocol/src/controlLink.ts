@@ -1,4 +1,4 @@
-/** What the desktop process and the background service say to each other on the control connection. */
+/** The messages on the control connection between the desktop process and the background service. */
 export interface ControlCall {
   readonly type: 'invoke';
   readonly id: number;
@@ -14,8 +14,8 @@ export interface ControlEvent {
   readonly payload: unknown;
 }
 
-/** The exit code of a service that finds another one at work in its state directory. */
+/** The service exits with this code when another one already runs for its state directory. */
 export const RUNS_ALREADY = 3;
 
-/** First byte of a binary frame: bytes of one session (terminal output) on one channel. */
+/** The first byte of a binary frame, which carries the terminal output of one session. */
 export const SESSION_DATA = 0x01;

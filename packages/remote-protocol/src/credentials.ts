@@ -1,8 +1,8 @@
-/** What the account service hands out, told apart by the first letters. Anything else is not taken as one. */
+/** The credentials that the account service issues. Each kind has its own prefix, and a text without it is refused. */
 export const HOST_CREDENTIAL_PREFIX = 'hst_';
 export const HANDOFF_CODE_PREFIX = 'web_';
 
-/** Lets a computer keep its tunnel without its owner's own sign-in. */
+/** Registers a computer's tunnel without the session token of its user. */
 export const HOST_CREDENTIAL = /^hst_[\w-]{16,}$/;
-/** Signs the web client in, once. */
+/** Signs the web client in. Each code works once. */
 export const HANDOFF_CODE = /^web_[0-9a-f]{64}$/;

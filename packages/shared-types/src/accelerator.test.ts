@@ -28,10 +28,12 @@ test('every command that shows its key in the menu has one that the menu can sho
   expect(silent).toEqual([]);
 });
 
-test('no id, key or place in the menu is taken twice, and every key belongs to its command', () => {
-  const places = COMMANDS.flatMap(({ menu = [] }) => menu.map((at) => `${at.group} ${at.order}`));
+test('no id, key or position in the menu is taken twice, and every key belongs to its command', () => {
+  const positions = COMMANDS.flatMap(({ menu = [] }) =>
+    menu.map((at) => `${at.group} ${at.order}`),
+  );
   const bound = COMMANDS.flatMap(({ shortcutId }) => shortcutId ?? []);
-  for (const list of [COMMANDS.map(({ id }) => id), Object.values(DEFAULT_SHORTCUTS), places]) {
+  for (const list of [COMMANDS.map(({ id }) => id), Object.values(DEFAULT_SHORTCUTS), positions]) {
     expect(new Set(list).size).toBe(list.length);
   }
   expect(bound.sort()).toEqual(Object.keys(DEFAULT_SHORTCUTS).sort());

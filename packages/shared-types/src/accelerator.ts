@@ -12,7 +12,7 @@ const MODIFIERS: Readonly<Record<string, string>> = {
   SHIFT: 'Shift',
 };
 
-/** Keys that the menu names itself; letters, digits and function keys need no entry. */
+/** Keys that have other names in the menu. Letters, digits and function keys keep theirs. */
 const KEY_MAP = new Map([
   ['ArrowUp', 'Up'],
   ['ArrowDown', 'Down'],
@@ -31,8 +31,8 @@ function menuKey(part: string): string | undefined {
 }
 
 /**
- * A binding in the words of the application menu ("Mod+Shift+P" is "CmdOrCtrl+Shift+P"), or nothing
- * when the menu has no word for it. The menu resolves "CmdOrCtrl" itself, so every platform gets the same.
+ * Translates a key binding for the application menu: "Mod+Shift+P" becomes "CmdOrCtrl+Shift+P". Undefined when the menu
+ * does not support the key. The menu resolves "CmdOrCtrl" itself, so the result is the same on every platform.
  */
 export function shortcutToAccelerator(shortcut: string, _platform?: string): string | undefined {
   const modifiers: string[] = [];

@@ -126,7 +126,7 @@ test('a day in the office adds up, live as in a replay', () => {
   expect(deriveOffice(roster, DAY, 0)).toEqual(initialOfficeState(roster));
 });
 
-test('an office that somebody holds stays as it was, whatever is folded from it', () => {
+test('applying an event does not change the office that it starts from', () => {
   const held = DAY.map((_, count) => live(DAY.slice(0, count)));
   const before = held.map((office) => JSON.stringify(office));
   for (const office of held) {
@@ -134,7 +134,7 @@ test('an office that somebody holds stays as it was, whatever is folded from it'
     live(DAY.toReversed(), office);
   }
   expect(held.map((office) => JSON.stringify(office))).toEqual(before);
-  // What did not change keeps its identity, so that a screen need not draw it again.
+  // Unchanged parts stay the same objects, so that a screen need not draw them again.
   const office = live(DAY);
   const next = applyEvent(office, event('run.phase', { ts: 30, agentId: 'kai', phase: 'done' }));
   expect(next.tickets).toBe(office.tickets);
@@ -142,7 +142,7 @@ test('an office that somebody holds stays as it was, whatever is folded from it'
   expect(next.agents.maya).toBe(office.agents.maya);
 });
 
-test('a live office keeps the newest 3,000 messages and events, a replay all', () => {
+test('a live office keeps the newest 3,000 messages and events, and a replay keeps all', () => {
   const talk = Array.from({ length: 7001 }, (_, ts) => say(ts, 'maya', 'all'));
   const office = live(talk);
   expect(office.messages.map(({ ts }) => ts)).toEqual(talk.slice(-3000).map(({ ts }) => ts));
@@ -209,7 +209,7 @@ test('a decision that takes effect settles the item, and clearing removes only w
   expect(deriveOffice(roster, cleared, ALL)).toEqual(office);
 });
 
-test('a stopped ticket names the ticket that was filed in its place', () => {
+test('a stopped ticket refers to the ticket that replaced it', () => {
   const again = (events: OfficeEvent[]) => {
     const keys = live(events).tickets.map((ticket) => ticket.startedAgainAs);
     const replayed = deriveOffice(roster, events, ALL).tickets;

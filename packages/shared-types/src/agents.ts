@@ -21,13 +21,13 @@ export * from './office-events';
 export * from './office-log';
 export * from './office-records';
 
-/** The company at one moment: what its log adds up to. */
+/** The state of the company at one moment, computed from its log. */
 export interface OfficeState {
   readonly agents: Readonly<Record<string, OfficeAgentView>>;
   /** Oldest first, like every list here. A live office keeps the newest 3,000. */
   readonly messages: readonly CrewMessage[];
   readonly inbox: readonly InboxItem[];
-  /** Every event that was folded. A live office keeps the newest 3,000. */
+  /** All events of the log. A live office keeps the newest 3,000. */
   readonly seen: readonly OfficeEvent[];
   readonly tickets: readonly OfficeTicket[];
   readonly feedback: readonly OfficeFeedback[];
@@ -35,7 +35,7 @@ export interface OfficeState {
   readonly decided: Readonly<Record<string, InboxDecision>>;
   readonly unapplied: Readonly<Record<string, UnappliedItem>>;
   readonly usage: readonly OfficeUsageEntry[];
-  /** When an agent last began a run for a project, by project id, NUL and agent id. */
+  /** When an agent last started a run for a project. The key is the project id, a NUL character and the agent id. */
   readonly runStarts: Readonly<Record<string, number>>;
 }
 
@@ -69,7 +69,7 @@ export function initialOfficeState(roster: Roster): OfficeState {
   };
 }
 
-/** The office after one more event. The given state stays as it was. */
+/** Answers the office after one more event. The given state does not change. */
 export function applyEvent(state: OfficeState, event: OfficeEvent): OfficeState {
   const draft = { ...draftOf(state) };
   draft.seen = grow(draft.seen, event, LIVE_CAP);
@@ -82,7 +82,7 @@ export function applyEvent(state: OfficeState, event: OfficeEvent): OfficeState 
   return new LiveOffice(draft);
 }
 
-/** The office as it was at a time, folded from the whole log in one go. */
+/** Computes the office at a given time from the whole log. */
 export function deriveOffice(
   roster: Roster,
   events: readonly OfficeEvent[],
@@ -105,7 +105,7 @@ export function deriveOffice(
     agents,
     messages: itemsOf(draft.messages),
     inbox: itemsOf(draft.inbox),
-    // Copying a list whole takes a fraction of the time of picking its events one by one.
+    // Copying the whole list is many times faster than filtering it.
     seen: isWhole ? [...events] : events.filter((event) => event.ts <= cursor),
     tickets,
     feedback: itemsOf(draft.feedback),
@@ -119,7 +119,7 @@ export function deriveOffice(
 type Changing<Record> = { -readonly [Key in keyof Record]: Record[Key] };
 type ChangingTicket = Changing<Omit<OfficeTicket, 'history'>> & { history: TicketHistoryEntry[] };
 
-/** An office while one event, or a whole log, is folded into it. */
+/** An office to which one event, or a whole log, is being applied. */
 interface Draft {
   agents: Record<string, OfficeAgentView>;
   messages: GrowingList<CrewMessage>;
@@ -131,21 +131,21 @@ interface Draft {
   unapplied: Record<string, UnappliedItem>;
   usage: GrowingList<OfficeUsageEntry>;
   runStarts: Record<string, number>;
-  /** What `tickets` say of the work at hand, kept while they stay the same. */
+  /** Computed from `tickets`, and kept as long as they stay the same. */
   openWork?: OpenWork;
-  /** Only while a whole log is folded; without it, whatever changes is copied first. */
+  /** Set while a whole log is applied. Without it, every record is copied before it changes. */
   readonly replay?: Replay;
 }
 
-/** The records that a replay made itself, by id: it changes them in place. */
+/** The records that the replay has created itself, by id. It may change them without a copy. */
 interface Replay {
   readonly views: Map<string, Changing<OfficeAgentView>>;
   readonly tickets: Map<string, ChangingTicket>;
 }
 
 /**
- * A folded office. Its long lists are shared with the offices before and after it, and become
- * arrays when they are read, so that a burst of events does not copy them for each event.
+ * The result of `applyEvent`. It shares its long lists with the offices before and after it and turns them into arrays
+ * only when they are read, so a burst of events does not copy them each time.
  */
 class LiveOffice implements OfficeState {
   readonly agents: OfficeState['agents'];
@@ -167,7 +167,7 @@ class LiveOffice implements OfficeState {
     this.unapplied = draft.unapplied;
     this.runStarts = draft.runStarts;
     this.#draft = draft;
-    // Properties of the record itself, as a copy or a message to another process needs them.
+    // Copies and messages to other processes include only the properties of the object itself.
     for (const [name, property] of LiveOffice.#lists) Object.defineProperty(this, name, property);
   }
 
@@ -206,7 +206,7 @@ function fold(draft: Draft, event: OfficeEvent): void {
       const view = viewOf(draft, event.agentId);
       if (!view) return;
       const { phase, detail } = event;
-      // A run that was stopped from outside is no failure of the agent.
+      // A run that was stopped from outside does not count as a failure of the agent.
       const interrupted = phase === 'failed' && detail?.startsWith('Interrupted');
       view.phase = interrupted ? 'idle' : phase;
       view.detail = detail;
@@ -267,7 +267,7 @@ function fold(draft: Draft, event: OfficeEvent): void {
     case 'crew.message': {
       const { ts } = event;
       const { id, from, to, kind, body, aside, ticketId, crewRunId, attachments } = event.message;
-      // Field by field: copying unknown fields is the slowest step of a long replay.
+      // Each field is named, because copying unknown fields is the slowest step of a long replay.
       const message: { [Field in keyof Required<CrewMessage>]: CrewMessage[Field] } = {
         id,
         from,
@@ -369,7 +369,7 @@ function fold(draft: Draft, event: OfficeEvent): void {
       draft.feedback = grow(draft.feedback, { ts, agentId, from, tone, note, tickets });
       return;
     }
-    default: // only recorded
+    default: // These events are only recorded.
   }
 }
 
@@ -396,11 +396,11 @@ function endTalk(draft: Draft, agentId: string): void {
 
 function ticketOf(draft: Draft, id: string): ChangingTicket | undefined {
   if (draft.replay) return draft.replay.tickets.get(id);
-  const place = draft.tickets.findIndex((ticket) => ticket.ref.id === id);
-  const ticket = draft.tickets[place];
+  const index = draft.tickets.findIndex((ticket) => ticket.ref.id === id);
+  const ticket = draft.tickets[index];
   if (!ticket) return undefined;
   const copy = { ...ticket, history: [...ticket.history] };
-  draft.tickets = draft.tickets.with(place, copy);
+  draft.tickets = draft.tickets.with(index, copy);
   return copy;
 }
 
@@ -424,7 +424,7 @@ function dropTickets(draft: Draft, ids: readonly string[]): void {
 
 function dropItems(draft: Draft, ids: readonly string[]): void {
   const gone = new Set(ids);
-  // An item may be there twice: only the first one goes.
+  // The list may contain an item twice, and only the first one is removed.
   draft.inbox = growingList(itemsOf(draft.inbox).filter(({ id }) => !gone.delete(id)));
   const decided = ownMap(draft, 'decided');
   const unapplied = ownMap(draft, 'unapplied');
@@ -436,7 +436,7 @@ function dropItems(draft: Draft, ids: readonly string[]): void {
 
 const isStoppedTicket = ({ ref, stage }: OfficeTicket) => stage === 'stopped' && !ref.parentId;
 
-/** A live ticket was filed: the stopped ones that it repeats tell where the work went on. */
+/** When a new ticket repeats stopped ones, they refer to it from then on. */
 function markStoppedTwins(draft: Draft, { ticket }: OfficeEventOf<'ticket.created'>): void {
   draft.tickets = draft.tickets.map((other) =>
     isStoppedTicket(other) &&
@@ -449,7 +449,7 @@ function markStoppedTwins(draft: Draft, { ticket }: OfficeEventOf<'ticket.create
   );
 }
 
-/** The same for a whole log: each stopped ticket names the next one that repeats it. */
+/** The same for a whole log: each stopped ticket refers to the next one that repeats it. */
 function markStartedAgain(tickets: readonly ChangingTicket[]): void {
   const nextKeys = new Map<string, string>();
   for (const ticket of tickets.toReversed()) {
@@ -475,7 +475,7 @@ function movesWork(event: OfficeEvent): boolean {
   }
 }
 
-/** An agent belongs to the project whose open work holds it, also while it waits between runs. */
+/** An agent belongs to the project of its open work, also while it waits between two runs. */
 function markEngaged(draft: Draft): void {
   if (draft.openWork?.tickets !== draft.tickets) draft.openWork = openWorkOf(draft.tickets);
   const engaged = engagements(draft.openWork, draft.runStarts);
@@ -488,9 +488,9 @@ function markEngaged(draft: Draft): void {
 
 interface OpenWork {
   readonly tickets: readonly OfficeTicket[];
-  /** When the oldest open ticket of each project first moved. */
+  /** By project: the earliest time at which one of its open tickets changed its status for the first time. */
   readonly since: ReadonlyMap<string, number>;
-  /** The open parts of those projects. */
+  /** The open parts of these projects' tickets. */
   readonly parts: readonly OfficeTicket[];
 }
 

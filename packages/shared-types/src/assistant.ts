@@ -1,6 +1,6 @@
-/** The parts of an assistant's action that its wording needs. */
+/** The fields of an assistant's action that its description needs. */
 export interface AssistantActionWords {
-  /** Anything that is not one of the four other tools starts an agent. */
+  /** One of four other tools. Any other value starts an agent. */
   readonly tool: string;
   readonly task: string;
   readonly title?: string;
@@ -10,7 +10,7 @@ export interface AssistantActionWords {
 }
 
 export interface AssistantActionText {
-  /** Heading and button of the approval card. */
+  /** The heading and the button of the approval card. */
   readonly ask: string;
   readonly button: string;
   readonly did: string;
@@ -23,16 +23,16 @@ export interface AssistantActionText {
 /** How long after an action the user may still take it back. */
 export const ASSISTANT_UNDO_WINDOW_MS = 300_000;
 
-/** Side of the puck's window over the side of the orb's box: the rings need room to spread. */
+/** The size of the orb's window relative to the orb's box. The rings need the additional space. */
 export const PUCK_HALO = 1.75;
-/** Radius of the drawn sphere over the side of the orb's box. */
+/** The radius of the drawn sphere relative to the width of the orb's box. */
 export const PUCK_SPHERE = 0.42;
 
 export function puckSphereRadius(windowSide: number): number {
   return (windowSide / PUCK_HALO) * PUCK_SPHERE;
 }
 
-/** An undo tells what it did not take back: work that was already done stays. */
+/** The text for an undone action also says what was not undone: finished work stays. */
 export function describeAssistantAction(action: AssistantActionWords): AssistantActionText {
   const { tool, task, title } = action;
   const named = title ? ` (“${title}”)` : '';

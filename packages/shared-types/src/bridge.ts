@@ -2,19 +2,19 @@ import type { IPC } from './ipc-channels';
 import type { Events, Messages, Requests, SyncMessages } from './requests';
 import type { Stop } from './stop';
 
-/** Answers once, or fails with the handler's sentence. */
+/** Resolves with the answer, or rejects with the error message of the handler. */
 export type Call<C extends keyof Requests> = (
   ...args: Parameters<Requests[C]>
 ) => Promise<Awaited<ReturnType<Requests[C]>>>;
 export type Send<C extends keyof Messages> = (...args: Parameters<Messages[C]>) => void;
-/** Hears what is sent from now on; the answer ends exactly this subscription. */
+/** Calls `callback` for each event from now on. The returned function ends this subscription. */
 export type Subscribe<C extends keyof Events> = (callback: (...args: Events[C]) => void) => Stop;
 
 type EventMethod<Key extends string> = Key extends `on${Capitalize<string>}`
   ? Key
   : `on${Capitalize<Key>}`;
 
-/** One method for each channel of a group: `git.status` asks, `git.onProgress` subscribes. */
+/** One method for each channel of a group: `git.status` sends a request, `git.onProgress` subscribes to an event. */
 export type Methods<Group> = {
   readonly [Key in keyof Group & string as Group[Key] extends keyof (Requests & Messages)
     ? Key
@@ -31,8 +31,8 @@ export type Methods<Group> = {
 type Of<Namespace extends keyof typeof IPC> = Methods<(typeof IPC)[Namespace]>;
 
 /**
- * The only road from a window's page to the rest of the system. The same pages run in an ordinary browser, where
- * some methods are missing: a page looks whether such a method is there before it calls it.
+ * Connects a window's page with the rest of the system. The same pages also run in an ordinary browser, where some
+ * methods are missing, so a page checks that such a method exists before it calls it.
  */
 export interface Bridge {
   readonly scm: Of<'scm'>;
@@ -56,7 +56,10 @@ export interface Bridge {
     readonly getPathForFile: (file: object) => string;
   };
   readonly projectCache: Of<'projectCache'>;
-  /** The synchronous saves are for the closing window alone: an answer would come too late. */
+  /**
+   * The synchronous saves are only for a window that closes, because the answer to a normal request would come too
+   * late.
+   */
   readonly state: Of<'state'> & {
     readonly saveSync: SyncMessages['state:saveSync'];
     readonly saveProjectSync: SyncMessages['state:saveProjectSync'];
@@ -70,7 +73,7 @@ export interface Bridge {
   readonly auth: Of<'auth'>;
   readonly telemetry: Of<'telemetry'>;
   readonly models: Omit<Of<'models'>, 'getAll' | 'getCatalog' | 'refreshCatalog'> & {
-    /** Forced, the list is read afresh; else the held one will do. */
+    /** With `force` the list is read again. Otherwise a stored list may be returned. */
     readonly getAll: (force?: boolean) => ReturnType<Call<'models:get-all'>>;
     readonly getCatalog: (force?: boolean) => ReturnType<Call<'models:get-catalog'>>;
   };
@@ -110,12 +113,12 @@ export interface Bridge {
   readonly watcher: Of<'watcher'>;
   readonly memory: Of<'memory'>;
   readonly hq: Of<'hq'>;
-  /** The meter and the orb's commands go both ways: sent by one window, heard by all. */
+  /** The voice meter and the orb's commands are sent by one window and received by all. */
   readonly assistant: Of<'assistant'>;
   readonly plugins: Of<'plugins'>;
   readonly browser: Of<'browser'>;
   readonly zoom: {
-    /** 0 is 100 %, each step a fifth more. The level is kept for the next start. */
+    /** Level 0 is 100 %, and each step multiplies the size by 1.2. The level is saved for the next start. */
     readonly setLevel: (level: number) => void;
     readonly getLevel: () => number;
     /** 1 is 100 %. */

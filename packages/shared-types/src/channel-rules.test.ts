@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { isOwnerOnly, isRemoteSafe, knownChannels, requestTimeoutMs } from './channel-rules';
 import { IPC } from './ipc-channels';
 
-test('no two entries of the table name the same channel, and older names stay as they are', () => {
+test('each channel is in the table once, and older names have not changed', () => {
   const names = JSON.stringify(IPC).match(/:"[^"]+"/g);
   expect(names).toHaveLength(knownChannels.size);
   expect([IPC.chatTurn.run, IPC.models.getAll, IPC.watcher.filesChanged]).toEqual([
@@ -37,7 +37,7 @@ test('a guest sees where the work stands, and only what other devices reach at a
   expect(open.filter((channel) => !isRemoteSafe(channel))).toEqual([]);
 });
 
-test('a chat turn and a clone outlast a plain question', () => {
+test('a chat turn and a clone may take longer than a short request', () => {
   const plain = requestTimeoutMs('place:get');
   for (const channel of ['providers:chat', 'git:clone', 'git:push', 'handoff:pack']) {
     expect(requestTimeoutMs(channel)).toBeGreaterThan(plain * 10);

@@ -2,7 +2,7 @@ import { IPC } from './ipc-channels';
 
 type StringsOf<T> = T extends string ? T : { [K in keyof T]: StringsOf<T[K]> }[keyof T];
 
-/** Any string of the table; a misspelt one is a type error. */
+/** Any channel name of the table. A misspelt one is a type error. */
 export type Channel = StringsOf<typeof IPC>;
 type Namespace = keyof typeof IPC;
 
@@ -12,12 +12,12 @@ function stringsOf(group: object): string[] {
   );
 }
 
-/** What a window may invoke or send. The two per-terminal prefixes are in it as they stand. */
+/** All channels that a window may use. For terminals, the two prefixes stand for the channels of each terminal. */
 export const knownChannels: ReadonlySet<string> = new Set(stringsOf(IPC));
 
 /**
- * The namespaces that the owner reaches from another device: the work itself. The others act on this
- * computer's screen, its account or its keys, and are for its own windows.
+ * The namespaces that the owner can use from another device. They are about the work itself. All others concern this
+ * computer's screen, its account or its keys, and only its own windows can use them.
  */
 const REMOTE_NAMESPACES: readonly Namespace[] = [
   'terminal',
@@ -54,7 +54,10 @@ const REMOTE_NAMESPACES: readonly Namespace[] = [
   'providers',
 ];
 
-/** In those namespaces, what needs a person or a window here, or takes keys and consent. */
+/**
+ * The exceptions in those namespaces: channels that need the user or a window at this computer, or that accept keys or
+ * permissions.
+ */
 const DESKTOP_ONLY: readonly Channel[] = [
   'terminal:dictate',
   'fs:pickAttachments',
@@ -81,8 +84,8 @@ const DESKTOP_ONLY: readonly Channel[] = [
   'assistant:voiceMeter',
 ];
 
-/** The wishes of paired clients, in a namespace that is otherwise the desktop's own. */
-const REMOTE_WISHES: readonly Channel[] = [
+/** Requests from paired clients to the desktop's windows, in a namespace that otherwise belongs to the desktop. */
+const REMOTE_REQUESTS: readonly Channel[] = [
   'remote:openProject',
   'remote:closeProject',
   'remote:addTerminal',
@@ -92,7 +95,7 @@ const REMOTE_WISHES: readonly Channel[] = [
   'remote:setView',
 ];
 
-/** A guest looks and changes nothing: no file, no terminal's output, no setting, nothing that runs. */
+/** Guests can see where the work stands. They cannot change anything, nor read files, terminal output or settings. */
 const GUEST_CHANNELS: ReadonlySet<string> = new Set<Channel>([
   'clients:list',
   'clients:changed',
@@ -112,22 +115,22 @@ const GUEST_CHANNELS: ReadonlySet<string> = new Set<Channel>([
 const remoteChannels: ReadonlySet<string> = (() => {
   const channels = new Set(REMOTE_NAMESPACES.flatMap((namespace) => stringsOf(IPC[namespace])));
   for (const channel of DESKTOP_ONLY) channels.delete(channel);
-  for (const channel of REMOTE_WISHES) channels.add(channel);
+  for (const channel of REMOTE_REQUESTS) channels.add(channel);
   return channels;
 })();
 
-/** A terminal's own channel follows the rules of its prefix. */
+/** The channels of a single terminal follow the rules of their prefix. */
 function ruleKey(channel: string): string {
   const { dataPrefix, exitPrefix } = IPC.terminal;
   return [dataPrefix, exitPrefix].find((prefix) => channel.startsWith(prefix)) ?? channel;
 }
 
-/** Whether a client on another device may call the channel, or hears its events. Unmarked: no. */
+/** Whether clients on other devices may use the channel and receive its events. This must be allowed explicitly. */
 export function isRemoteSafe(channel: string): boolean {
   return remoteChannels.has(ruleKey(channel));
 }
 
-/** Whether a client that does not belong to the owner of the host is refused. Unmarked: yes. */
+/** Whether the channel is refused to clients of other users. This is so unless it is allowed explicitly. */
 export function isOwnerOnly(channel: string): boolean {
   return !GUEST_CHANNELS.has(channel);
 }
@@ -136,7 +139,7 @@ const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 
-/** git works through a queue for each project, so any call may wait behind a long pull. */
+/** Git operations of a project run one after the other, so any of them may have to wait for a long pull. */
 const NAMESPACE_TIMEOUTS: Partial<Record<Namespace, number>> = {
   git: 15 * MINUTE,
   ai: 5 * MINUTE,
@@ -150,7 +153,7 @@ const NAMESPACE_TIMEOUTS: Partial<Record<Namespace, number>> = {
   chatTurn: 5 * MINUTE,
 };
 
-/** What waits for a model at work, a download, or a person. */
+/** Requests that wait for a model, a download or the user. */
 const CHANNEL_TIMEOUTS: Partial<Record<Channel, number>> = {
   'providers:chat': 24 * HOUR,
   'hq:chat': HOUR,
@@ -189,7 +192,7 @@ const timeouts: ReadonlyMap<string, number> = new Map([
   ...Object.entries(CHANNEL_TIMEOUTS),
 ]);
 
-/** How long a caller waits for an answer before it gives up. */
+/** How long a caller waits for the answer. */
 export function requestTimeoutMs(channel: string): number {
   return timeouts.get(channel) ?? MINUTE;
 }

@@ -1,4 +1,4 @@
-/** The menu enables a command, and the palette lists it, only while all of its conditions hold. */
+/** The menu enables a command, and the palette lists it, only while all its conditions are true. */
 export type WhenKey =
   | 'hasProject'
   | 'hasOpenProjects'
@@ -14,7 +14,7 @@ export type MenuGroup = 'file' | 'view' | 'go' | 'terminal' | 'run' | 'help';
 
 export interface MenuPlacement {
   readonly group: MenuGroup;
-  /** Unique within the group; the menu's order is not the order of the table. */
+  /** Unique within the group. The menu has its own order. */
   readonly order: number;
   readonly separatorBefore?: boolean;
   readonly label?: string;
@@ -32,8 +32,8 @@ export interface CommandSpec<Id extends string = CommandId> {
   readonly palette?: PalettePlacement;
   readonly shortcutId?: Id;
   /**
-   * A menu accelerator takes its key before the page sees it. False keeps the key for the page,
-   * where the editor and the terminals act on it, or for the menu's own Close item.
+   * The menu receives the key of an accelerator before the page does. False leaves the key to the page, where the
+   * editor and the terminals use it, or to the menu's Close item.
    */
   readonly acceleratorEligible?: boolean;
   readonly when?: readonly WhenKey[];
@@ -408,5 +408,5 @@ const table = [
 
 export type CommandId = (typeof table)[number]['id'];
 
-/** Everything that a menu item, the command palette or a key can start. */
+/** All commands that a menu item, the command palette or a key can run. */
 export const COMMANDS: readonly CommandSpec[] = table;

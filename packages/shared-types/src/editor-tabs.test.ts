@@ -35,7 +35,7 @@ test('the plain path lists of an older state become tabs', () => {
   });
 });
 
-test('two stored tabs of one file become one, in the first place, with the latest facts', () => {
+test('two stored tabs of one file become one, at the first position, with the latest values', () => {
   const { editorTabs, modifiedTabs } = normalizeEditorTabState({
     editorTabs: [
       { id: 'own', filePath: '/a', pinned: true, dirty: false, lastAccessed: 9 },
@@ -43,7 +43,7 @@ test('two stored tabs of one file become one, in the first place, with the lates
       { id: '', filePath: '/a', preview: true, lastAccessed: 5 },
     ],
     openTabs: ['/a'],
-    // Only a path that `openTabs` repeats may turn dirty through this list.
+    // Only a path that `openTabs` repeats is marked as unsaved through this list.
     modifiedTabs: ['/a', '/b'],
   });
   expect(editorTabs).toEqual([

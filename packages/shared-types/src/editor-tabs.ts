@@ -8,7 +8,7 @@ export interface EditorTab {
   readonly lastAccessed: number;
 }
 
-/** `openTabs`, `activeTab` and `modifiedTabs` mirror the list for readers of the older form. */
+/** `openTabs`, `activeTab` and `modifiedTabs` repeat the list in its older form. */
 export interface EditorTabState {
   readonly editorTabs: readonly EditorTab[];
   readonly activeEditorTabId: string | null;
@@ -17,7 +17,7 @@ export interface EditorTabState {
   readonly modifiedTabs: readonly string[];
 }
 
-/** What a project's stored state may hold: the current form, the older one, or a mix of both. */
+/** A project's stored state may use the current form, the older one, or both. */
 export type StoredEditorTabState = Partial<Omit<EditorTabState, 'editorTabs'>> & {
   readonly editorTabs?: readonly Partial<EditorTab>[];
 };
@@ -45,7 +45,7 @@ export function normalizeEditorTabState(stored?: StoredEditorTabState | null): E
     if (!filePath) return;
     const tab = byPath.get(filePath);
     const news = { ...known, dirty: known.dirty ?? (tab?.dirty || modified.has(filePath)) };
-    // A path that is set again keeps its first place in the map.
+    // A map keeps the position of a key that is set again.
     byPath.set(filePath, tab ? mergeTab(tab, news) : createEditorTab(filePath, news));
   }
   for (const tab of stored?.editorTabs ?? []) put(tab.filePath, tab);

@@ -1,7 +1,7 @@
-/** A record that came from outside: nothing is known of its values yet. */
+/** A record from outside, whose values have not been checked. */
 export type Fields = Readonly<Record<string, unknown>>;
 
-/** Whatever came, as a record to look into; an empty one for anything else. */
+/** The value itself when it is a record, otherwise an empty record. */
 export const fieldsOf = (value: unknown): Fields =>
   typeof value === 'object' && value !== null ? (value as Fields) : {};
 

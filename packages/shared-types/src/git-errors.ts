@@ -45,12 +45,12 @@ export interface GitErrorResult extends Failure {
 }
 
 export interface GitErrorContext {
-  /** The failed operation was part of a rebase. */
+  /** True when the failed operation was part of a rebase. */
   readonly rebase?: boolean;
 }
 
 interface ErrorPattern {
-  /** A text is looked for anywhere, in any letter case. */
+  /** A text matches anywhere in the output, regardless of upper and lower case. */
   readonly patterns: readonly (string | RegExp)[];
   readonly code: GitErrorCode;
   readonly message: string;
@@ -63,10 +63,10 @@ const AUTH_FAILED = {
   suggestion: 'Check your credentials (personal access token or SSH key) for this remote.',
 } as const;
 
-/** The first row that matches decides, so the particular comes before the general. */
+/** The first matching row is used, so specific rows come before general ones. */
 const ERROR_PATTERNS: readonly ErrorPattern[] = [
   {
-    // git itself names the cherry-pick only in its hint, below the conflict.
+    // Git names the cherry-pick only in the hint after the conflict.
     patterns: [/cherry-pick.*conflict/i, 'git cherry-pick --continue'],
     code: 'CONFLICT_CHERRY_PICK',
     message: 'Cherry-pick conflicts detected.',
@@ -74,7 +74,7 @@ const ERROR_PATTERNS: readonly ErrorPattern[] = [
   },
   {
     patterns: [
-      // "stash" as a word: a merge that stops at src/stash.ts is still a merge.
+      // Only as a separate word: a merge conflict in "src/stash.ts" has nothing to do with a stash.
       /CONFLICT.*[^\w/.-]stash(ed)?(?![\w/-]|\.\w)/i,
       /stash.*conflict/i,
       /CONFLICT[\s\S]*stash entry is kept/i,
@@ -144,7 +144,7 @@ const ERROR_PATTERNS: readonly ErrorPattern[] = [
     suggestion: 'Set an upstream branch to enable push/pull.',
   },
   {
-    // A refused login over HTTPS reads "unable to access", like a missing network.
+    // A refused login over HTTPS also contains "unable to access", like a missing network connection.
     patterns: ['returned error: 401', 'returned error: 403'],
     ...AUTH_FAILED,
   },
@@ -228,7 +228,7 @@ const ERROR_PATTERNS: readonly ErrorPattern[] = [
   },
 ];
 
-/** Tells the user what a failed git operation means, as far as git's own words say it. */
+/** Explains a failed git operation to the user, as far as git's output allows it. */
 export function classifyGitError(error: unknown, context: GitErrorContext = {}): GitErrorResult {
   const text = textOf(error);
   const lowered = text.toLowerCase();
@@ -252,9 +252,9 @@ export function classifyGitError(error: unknown, context: GitErrorContext = {}):
 
 function textOf(error: unknown): string {
   try {
-    return String(messageOf(error)); // some errors carry a message that is no text
+    return String(messageOf(error)); // The error has a message that is no text.
   } catch {
-    return Object.prototype.toString.call(error); // an object that cannot say what it is
+    return Object.prototype.toString.call(error); // The object cannot be converted to a text.
   }
 }
 

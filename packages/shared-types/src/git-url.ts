@@ -8,13 +8,13 @@ export function isCloneableRepoUrl(text: string): boolean {
   return [REPO_URL, REPO_SCP, REPO_LOCAL].some((form) => form.test(address));
 }
 
-/** The folder a clone goes into: the last name of the address, in any of git's forms. */
+/** The name of the folder for a clone: the last part of the address. */
 export function repoNameFromUrl(repoUrl: string): string {
   const address = repoUrl
     .trim()
     .replace(/\/+$/, '')
     .replace(/\.git$/i, '');
   const name = address.split(/[/:]/).at(-1) ?? '';
-  // "." and ".." would put the clone into, or above, the folder the user picked.
+  // "." and ".." would put the clone into the selected folder itself or above it.
   return /^\.{0,2}$/.test(name) ? 'repository' : name;
 }

@@ -1,21 +1,21 @@
 /**
- * A list that many holders share while it grows at its end: each sees its own stretch of it, and a
- * new item costs the same however long the list is.
+ * A list that is shared by several owners and grows at its end. Each owner sees its own range, and adding an item takes
+ * the same time however long the list is.
  */
 export interface GrowingList<Item> {
   readonly shared: Item[];
   readonly from: number;
   readonly to: number;
-  /** The stretch as a list of its own, made when somebody first asks for it. */
+  /** The range as an array, created when it is first needed. */
   asArray?: readonly Item[];
 }
 
 export function growingList<Item>(items: readonly Item[]): GrowingList<Item> {
-  // Someone else's list: `grow` copies it before it adds anything.
+  // The array belongs to someone else, so `grow` copies it before it adds anything.
   return { shared: items as Item[], from: 0, to: items.length, asArray: items };
 }
 
-/** Beyond `most` items the oldest ones fall out of sight. */
+/** When the range has more than `most` items, it no longer includes the oldest ones. */
 export function grow<Item>(
   list: GrowingList<Item>,
   item: Item,

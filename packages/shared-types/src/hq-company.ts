@@ -10,11 +10,11 @@ export interface CompanyAutonomy {
   readonly letGo: AutonomyRule;
   readonly openRooms: AutonomyRule;
   readonly schedule: AutonomyRule;
-  /** In the user's own words. */
+  /** Written by the user. */
   readonly rules: readonly string[];
 }
 
-/** The steps a ticket takes besides the building itself. */
+/** The optional steps of a ticket besides the building itself. */
 export interface TicketProcess {
   /** A product manager shapes the ticket first. */
   readonly triage: boolean;
@@ -22,7 +22,7 @@ export interface TicketProcess {
   readonly qa: boolean;
 }
 
-/** A project, or a room for other work, given to the company. */
+/** A project or a room that the user has given to the company. */
 export interface ProjectGrant {
   /** A project's folder path, or the id made for a room. */
   readonly projectId: string;
@@ -31,7 +31,7 @@ export interface ProjectGrant {
   readonly kind?: string;
   readonly path?: string;
   readonly purpose?: string;
-  /** False keeps a room off the web. */
+  /** False: no access to the web from this room. */
   readonly web?: boolean;
   /** Further folders of a room. */
   readonly folders?: readonly { readonly path: string; readonly write: boolean }[];
@@ -58,7 +58,7 @@ export interface HqCompany {
   readonly departments: readonly { readonly id: string; readonly name: string }[];
   readonly grants: readonly ProjectGrant[];
   readonly connections: readonly unknown[];
-  /** A switch counts as on unless it is false. */
+  /** A switch is on unless it is false. */
   readonly pool?: {
     readonly failover?: boolean;
     readonly crossReview?: boolean;
@@ -84,7 +84,7 @@ export const DEFAULT_AUTONOMY: CompanyAutonomy = {
 };
 const MAX_AUTONOMY_RULES = 30;
 
-/** Whatever was saved, nothing is allowed that the user did not clearly allow. */
+/** Unknown or invalid values never allow anything. */
 export function autonomyOf(company: Pick<HqCompany, 'autonomy'>): CompanyAutonomy {
   const saved = Object(company.autonomy) as Record<string, unknown>;
   const ruleFor = (key: Exclude<keyof CompanyAutonomy, 'rules'>): AutonomyRule => {
@@ -112,7 +112,7 @@ export function isSpaceRoom(grant?: Pick<ProjectGrant, 'kind'> | null): boolean 
   return grant ? roomKind(grant) === 'space' : false;
 }
 
-/** Desks kept free in a project for staff on loan. */
+/** How many desks a project keeps free for staff from other projects. */
 export function spareDesks(grant: Pick<ProjectGrant, 'spareDesks'>): number {
   return Math.min(wholeDesks(grant.spareDesks ?? DEFAULT_SPARE_DESKS), MAX_SPARE_DESKS);
 }

@@ -31,7 +31,7 @@ test.each([
   expect(all.filter((day) => cronMatches(expression, at(3, day, 9, 0, 59)))).toEqual(days);
 });
 
-test('the next due minute comes after the given time, within the horizon', () => {
+test('the next due minute is later than the given time and within the horizon', () => {
   expect(nextCronAt('0 9 * * *', at(3, 3, 9, 0))).toBe(at(3, 4, 9, 0));
   expect(nextCronAt('0 9 * * *', at(3, 3, 8, 59, 59))).toBe(at(3, 3, 9, 0));
   expect(nextCronAt('0 0 29 2 *', at(3, 3, 9, 0))).toBeUndefined();
@@ -39,7 +39,7 @@ test('the next due minute comes after the given time, within the horizon', () =>
   expect(nextCronAt('0 9 * * *', at(3, 3, 8, 0), 3_599_999)).toBeUndefined();
 });
 
-test('in the hour that a clock change repeats, the next due minute is still to come', () => {
+test('in the hour that a clock change repeats, the next due minute lies in the future', () => {
   vi.stubEnv('TZ', 'Europe/Berlin');
   const secondHalfPastTwo = Date.UTC(2026, 9, 25, 1, 30);
   const next = nextCronAt('*/15 * * * *', secondHalfPastTwo);

@@ -23,12 +23,12 @@ export type CronSets = readonly [CronSet, CronSet, CronSet, CronSet, CronSet];
 
 const fieldsOf = (expression: string) => expression.trim().split(/\s+/);
 
-/** The values that each of the five fields allows, or nothing for an invalid expression. */
+/** The allowed values of each of the five fields. Undefined when the expression is invalid. */
 export function parseCron(expression: string): CronSets | undefined {
   const fields = fieldsOf(expression);
   if (fields.length !== FIELDS.length) return undefined;
-  const sets = FIELDS.map(([lowest, highest], place) =>
-    parseField(fields[place] ?? '', lowest, highest),
+  const sets = FIELDS.map(([lowest, highest], index) =>
+    parseField(fields[index] ?? '', lowest, highest),
   );
   const [minutes, hours, days, months, weekdays] = sets;
   if (!minutes || !hours || !days || !months || !weekdays) return undefined;
@@ -52,13 +52,13 @@ function parseField(field: string, lowest: number, highest: number): Set<number>
   return values;
 }
 
-/** Whether a schedule is due in the minute of a time, by this machine's clock. */
+/** Whether a schedule is due in the minute of `time`, in local time. */
 export function cronMatches(expression: string, time: number): boolean {
   const sets = parseCron(expression);
   return sets ? fieldsMatch(sets, dayRuleOf(expression), new Date(time)) : false;
 }
 
-/** The next minute after a time at which a schedule is due, if one comes within the horizon. */
+/** The first minute after `after` in which a schedule is due. Undefined when there is none within the horizon. */
 export function nextCronAt(
   expression: string,
   after: number,
@@ -67,7 +67,8 @@ export function nextCronAt(
   const sets = parseCron(expression);
   if (!sets) return undefined;
   const dayRule = dayRuleOf(expression);
-  // The setters of a date would leap back an hour while a clock change repeats one.
+  // `setSeconds` converts to local time and back. In the hour that a clock change repeats, the result is an hour too
+  // early.
   const thisMinute = after - (after % MINUTE_MS);
   for (let time = thisMinute + MINUTE_MS; time <= after + horizonMs; time += MINUTE_MS) {
     if (fieldsMatch(sets, dayRule, new Date(time))) return time;
@@ -77,7 +78,10 @@ export function nextCronAt(
 
 type DayRule = 'every' | 'weekday' | 'day' | 'either';
 
-/** Only a field written "*" is open; of two others, one that fits is enough. */
+/**
+ * A field does not restrict the day only when it is exactly "*". When both fields restrict it, one of them has to
+ * match.
+ */
 function dayRuleOf(expression: string): DayRule {
   const [, , day, , weekday] = fieldsOf(expression);
   if (day === '*') return weekday === '*' ? 'every' : 'weekday';
@@ -102,7 +106,7 @@ function fieldsMatch(sets: CronSets, dayRule: DayRule, date: Date): boolean {
   }
 }
 
-/** Start and end by this machine's clock, as in "22:00"; they may span midnight. */
+/** Start and end in local time, such as "22:00". The range may include midnight. */
 export type QuietHours = readonly [start: string, end: string];
 
 export function inQuietHours(quietHours: QuietHours | null | undefined, time: number): boolean {
@@ -124,9 +128,9 @@ const GLOB_PIECES: Readonly<Record<string, string>> = {
   '?': '[^/]',
 };
 
-/** A matcher of whole paths: "**" reaches into folders, "*" and "?" stay within one name. */
+/** Matches a whole path. "**" also matches folders; "*" and "?" stay within one name. */
 export function globToRegExp(pattern: string): RegExp {
-  // Several "**" folders in a row say no more than one, and would make the matcher very slow.
+  // Several "**/" in a row mean the same as one, but would make the expression very slow.
   const source = pattern.replace(/(?:\*\*\/)+|\*\*|[*?]|[\\^$.+()[\]{}|]/g, (piece) =>
     piece.endsWith('/') ? '(?:[\\s\\S]*/)?' : (GLOB_PIECES[piece] ?? `\\${piece}`),
   );

@@ -9,7 +9,7 @@ import {
 import type { StaffPosition } from './hq-roles';
 import { STARTER_SECURITY } from './hq-starter';
 
-/** An agent for each position, called after it. */
+/** One agent for each position, named after it. */
 const team = (...positions: StaffPosition[]) =>
   positions.map((position) => ({ ...STARTER_SECURITY, id: position, position }));
 

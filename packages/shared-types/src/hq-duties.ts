@@ -3,15 +3,15 @@ import type { AgentTrigger, StaffAgent, StaffPosition } from './hq-roles';
 export type DutyKind = 'inspect' | 'tests' | 'research' | 'audit' | 'custom';
 export type DutyWhen = 'change' | 'hourly' | 'daily' | 'weekly';
 
-/** Work that a project's team keeps doing without being asked. */
+/** Work that the team of a project does regularly without being asked. */
 export interface StandingDuty {
   readonly id: string;
   readonly kind: DutyKind;
   readonly when: DutyWhen;
   readonly on: boolean;
-  /** Narrows the duty; for a "custom" one it says what to do. */
+  /** Limits the duty. For a "custom" duty, it says what to do. */
   readonly brief?: string;
-  /** Agent ids. Absent means anyone who fits. */
+  /** Agent ids. When missing, any suitable agent can do it. */
   readonly who?: readonly string[];
 }
 
@@ -30,7 +30,7 @@ export const DUTY_WHEN_LABELS: Readonly<Record<DutyWhen, string>> = {
   weekly: 'Every week',
 };
 
-/** Who takes a duty when nobody is named, best first. */
+/** Which positions suit a duty when no agent is named, the best first. */
 const FIT: Readonly<Record<DutyKind, readonly StaffPosition[]>> = {
   inspect: ['qa', 'developer', 'team-lead'],
   tests: ['qa', 'developer', 'team-lead'],
@@ -58,7 +58,7 @@ export function dutyTrigger(duty: Pick<StandingDuty, 'kind' | 'brief' | 'when'>)
     : { kind: 'cron', spec: SPECS[duty.when], task: dutyTask(duty) };
 }
 
-/** The assistant looks after the whole company, so it takes no project's duties. */
+/** The assistant works for the whole company and takes no duties of a single project. */
 const membersOf = (team: readonly StaffAgent[]) =>
   team.filter((agent) => agent.position !== 'assistant');
 
@@ -76,7 +76,7 @@ export function dutyAssignees(
   return [...fitting, ...members].slice(0, 1);
 }
 
-/** A sensible set of duties for a team. `makeId` gives the id of the duty at an index. */
+/** Suggests suitable duties for a team. `makeId` creates the id for each index. */
 export function proposeDuties(
   team: readonly StaffAgent[],
   hasTests: boolean,

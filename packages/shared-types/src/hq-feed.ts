@@ -1,4 +1,4 @@
-/** What happens in the user's workspace, as the host reports it. */
+/** An event in the user's workspace, as the host reports it. */
 export type WorkspaceFeedEvent = {
   readonly id: string;
   /** Milliseconds since the Unix epoch. */
@@ -47,7 +47,7 @@ export type WorkspaceFeedEvent = {
 type Terminal<Kind, Fields> = Readonly<{ kind: Kind; terminalId: string; cwd?: string } & Fields>;
 type Project<Kind, Fields> = Readonly<{ kind: Kind; projectPath: string } & Fields>;
 
-/** What can wake an agent. */
+/** The kinds of events that can start an agent. */
 export const FEED_EVENTS = [
   { id: 'test-failed', label: 'A test run fails' },
   { id: 'command-failed', label: 'Any terminal command fails' },
@@ -64,7 +64,7 @@ export interface FeedMatch {
   readonly reason: string;
 }
 
-/** The words that give each kind away, in the order in which they are tried. */
+/** The words by which each kind is recognised. The first match is used. */
 const WORDINGS: readonly (readonly [RegExp, FeedEventId])[] = [
   [/test/, 'test-failed'],
   [/git/, 'git-failed'],
@@ -73,7 +73,7 @@ const WORDINGS: readonly (readonly [RegExp, FeedEventId])[] = [
   [/command|exit/, 'command-failed'],
 ];
 
-/** The kind that a trigger means, be it an id or a condition in the user's own words. */
+/** The kind that a trigger refers to: either its id, or a condition that the user has written. */
 export function feedEventId(match: string): FeedEventId | undefined {
   const known = FEED_EVENTS.find(({ id }) => id === match);
   if (known) return known.id;
@@ -83,7 +83,7 @@ export function feedEventId(match: string): FeedEventId | undefined {
 
 const TEST_COMMAND = /\b(tests?|jest|vitest|mocha|pytest|rspec|phpunit|cargo test|go test|npm t)\b/;
 
-/** Where and why an event wakes the agents that wait for its kind. */
+/** Where and why an event starts the agents that wait for its kind. Undefined when it does not. */
 export function matchFeed(id: string, event: WorkspaceFeedEvent): FeedMatch | undefined {
   switch (id) {
     case 'test-failed':

@@ -1,15 +1,15 @@
 import type { ProjectGrant } from './hq-company';
 import type { StaffAgent } from './hq-roles';
 
-/** Whom and what a message addresses with "@", in order of first mention. */
+/** The agents and projects that a message mentions with "@", in the order of the first mention. */
 export interface Mentions {
   readonly agents: readonly StaffAgent[];
   readonly projects: readonly ProjectGrant[];
 }
 
 /**
- * An agent answers to its full name, its first name and its id, a project or room to its name.
- * The longest fitting name wins: "@Maya Chen" is not the other Maya.
+ * An agent can be mentioned by its full name, its first name or its id, and a project or room by its name. The longest
+ * matching name is used, so "@Maya Chen" does not mention another Maya.
  */
 export function findMentions(
   body: string,
@@ -31,7 +31,7 @@ export function findMentions(
   const text = body.toLowerCase();
   const mentionedAgents = new Set<StaffAgent>();
   const mentionedGrants = new Set<ProjectGrant>();
-  // A letter, digit or dot before the "@" makes it part of an address.
+  // After a letter, a digit or a dot, the "@" belongs to an e-mail address.
   for (const { index } of text.matchAll(/(?<![a-z0-9_.])@/g)) {
     const rest = text.slice(index + 1);
     const found = called.find(

@@ -1,4 +1,4 @@
-/** First names offered for new staff, in this order. */
+/** First names that are suggested for new staff, in this order. */
 export const STAFF_NAMES = [
   ...['Leo', 'Ava', 'Max', 'Zoe', 'Sam', 'Ella', 'Ben', 'Nora', 'Eli', 'Lily'],
   ...['Jack', 'Emma', 'Noah', 'Ruby', 'Finn', 'Lucy', 'Owen', 'Anna', 'Theo', 'Sara'],
@@ -6,23 +6,23 @@ export const STAFF_NAMES = [
   ...['Oscar', 'Iris', 'Hugo', 'Rosa', 'Milo', 'Lara', 'Nick', 'Tina', 'Ryan', 'Kate'],
 ] as const;
 
-/** Two names with one key read as the same name: "Zoë" and "ZOE", "Işık" and "isik". */
+/** Names with the same key look the same to a reader: "Zoë" and "ZOE", "Işık" and "isik". */
 export const nameKey = (name: string) =>
   name
     .toLowerCase()
-    .replaceAll('ı', 'i') // decomposition leaves the dotless i as it is
+    .replaceAll('ı', 'i') // The normalisation keeps the dotless i.
     .normalize('NFKD')
     .replace(/[^a-z0-9]/g, '');
 
 const firstNameKey = (name: string) => nameKey(name.trim().split(/\s+/)[0] ?? '');
 
-/** People are called by their first names, so no two agents may share one. */
+/** Agents are addressed by their first names, so each must be unique. */
 export function nameTaken(name: string, taken: readonly string[]): boolean {
   const key = firstNameKey(name);
   return key !== '' && taken.some((other) => firstNameKey(other) === key);
 }
 
-/** A free first name; `after` is the one shown now, so that asking again gives the next. */
+/** Suggests an unused first name. `after` is the current suggestion, so that each call answers the next one. */
 export function suggestName(taken: readonly string[], after?: string): string {
   const shown = after === undefined ? '' : nameKey(after);
   const start = STAFF_NAMES.findIndex((name) => nameKey(name) === shown) + 1;

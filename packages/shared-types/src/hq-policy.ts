@@ -2,11 +2,11 @@ import type { TicketProcess } from './hq-company';
 import type { StaffAgent, StaffPosition } from './hq-roles';
 
 type Candidate = Pick<StaffAgent, 'id' | 'position' | 'specialties'>;
-/** By agent id; an agent that is missing counts 0: free now, nothing in hand. */
+/** By agent id. A missing agent counts as 0: free now, and without work. */
 type Counts = ReadonlyMap<string, number>;
 type ChangedFile = string | { readonly path: string };
 
-/** How much later, in milliseconds, a learner may be free and still get the work. */
+/** A learner gets the work when it is free at most this much later. */
 const LEARNER_SLACK_MS = 20_000;
 
 export function membersWith<Member extends Candidate>(
@@ -16,7 +16,7 @@ export function membersWith<Member extends Candidate>(
   return team.filter((member) => member.position === position);
 }
 
-/** Who is free first, then who has less in hand; else the earlier one in the team. */
+/** The member who is free first. Among equals, the one with less work, and then the earlier one in the team. */
 function soonest<Member extends Candidate>(
   candidates: readonly Member[],
   free: Counts,
@@ -59,7 +59,7 @@ export function pickTeamLead<Member extends Candidate>(
   return soonest(ofArea.length > 0 ? ofArea : leads, free);
 }
 
-/** The area named most often, the first one among equals. */
+/** The area that occurs most often. Among equals, the first one. */
 export function mainArea(areas: readonly (string | null | undefined)[]): string | undefined {
   const counts = new Map<string, number>();
   for (const area of areas) {
@@ -104,7 +104,7 @@ const SCHEMA_PATHS = [
   /\.sql$/,
 ];
 
-/** Whether a change reaches the database schema or its migrations. */
+/** Whether a change affects the database schema or its migrations. */
 export function touchesSchema(files: readonly ChangedFile[]): boolean {
   return files.some((file) => {
     const path = (typeof file === 'string' ? file : file.path).replaceAll('\\', '/').toLowerCase();
@@ -139,7 +139,7 @@ export function pickTester<Member extends Candidate>(
   return soonest(membersWith(team, 'qa'), free);
 }
 
-/** Here "done" means ready to land; a whole ticket may still wait for the user's approval. */
+/** "done" means that the work can be merged. The user may still have to approve the whole ticket. */
 export function afterReview({ qa }: Pick<TicketProcess, 'qa'>): 'in-qa' | 'done' {
   return qa ? 'in-qa' : 'done';
 }

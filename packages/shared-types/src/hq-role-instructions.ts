@@ -1,6 +1,6 @@
 /**
- * The documents that tell each agent how to work. Nothing parses them: the host adds them to
- * every turn, and the user reads and edits them as Markdown.
+ * The instructions that tell each agent how to work. The host adds them to every turn, and the user can edit them as
+ * Markdown. No code parses them.
  */
 interface RoleDocument {
   readonly title: string;
@@ -117,7 +117,7 @@ const specialist = roleDocument({
   ],
 });
 
-/** A role that works in a room: whatever it does, it stays in the room's folder. */
+/** For roles that work in a room. They always stay in the room's folder. */
 const roomRole = (document: RoleDocument) =>
   roleDocument({
     ...document,
@@ -266,7 +266,7 @@ interface DeveloperDocument {
   readonly never: readonly string[];
 }
 
-/** All developers work the same way; they differ in what they own and what they watch for. */
+/** All developers work the same way. They differ in what they are responsible for and what they check. */
 const developer = ({ title, owns, quality, never }: DeveloperDocument) =>
   roleDocument({
     title,

@@ -16,7 +16,7 @@ import {
 
 export { DEVELOPER_INSTRUCTIONS, ROLE_INSTRUCTIONS };
 
-/** What an agent is to the company: its duties, its reviews and its default instructions follow. */
+/** An agent's position decides its duties, its reviews and its default instructions. */
 export type StaffPosition =
   | 'product-manager'
   | 'team-lead'
@@ -32,20 +32,20 @@ export interface AgentModelRef {
   readonly model: string;
 }
 
-/** What wakes an agent. */
+/** What starts an agent. */
 export type AgentTrigger =
   | { readonly kind: 'manual' }
   /** `spec` is a five-field schedule in local time. */
   | { readonly kind: 'cron'; readonly spec: string; readonly task?: string }
-  /** `match` is the id of a feed event, or a condition in plain language. */
+  /** `match` is the id of a feed event, or a condition that the user has written. */
   | { readonly kind: 'feed'; readonly match: string }
   | { readonly kind: 'git'; readonly event: string }
   | { readonly kind: 'file'; readonly glob: string }
   | { readonly kind: 'webhook' }
-  /** `from` is the id of the agent whose crew hands over work, or "review". */
+  /** `from` is the id of the agent whose crew passes on the work, or "review". */
   | { readonly kind: 'crew'; readonly crewRunId?: string; readonly from: string };
 
-/** The 3D figure. Colours are written "#rrggbb"; a missing one is the character's own. */
+/** The 3D figure. Colours have the form "#rrggbb". Without one, the figure keeps its own colour. */
 export interface AgentAppearance {
   readonly character: string;
   readonly colors?: { readonly hair?: string; readonly skin?: string; readonly top?: string };
@@ -59,18 +59,18 @@ export interface AgentRequirements {
   readonly bash?: boolean;
   /** Names of tool servers. */
   readonly mcp?: readonly string[];
-  /** The least context window, in tokens. */
+  /** The smallest context window that is enough, in tokens. */
   readonly minContext?: number;
 }
 
-/** What an agent wrote down about one project. */
+/** An agent's notes about one project. */
 export interface ProjectMap {
   readonly text: string;
   readonly updatedAt: number;
   readonly lessons?: readonly string[];
 }
 
-/** The company's definition of one agent. The roster is a list of them. */
+/** The definition of one agent. The company's roster is a list of these. */
 export interface StaffAgent {
   readonly id: string;
   readonly name: string;
@@ -79,17 +79,17 @@ export interface StaffAgent {
   readonly position: StaffPosition;
   readonly department: string;
   readonly description: string;
-  /** A developer's areas; the first one decides its track when it has no `focus`. */
+  /** A developer's areas. Without a `focus`, the first one decides the track. */
   readonly specialties?: readonly string[];
   readonly focus?: string;
   readonly stack?: string;
   /** The hiring template that the agent was made from. */
   readonly template?: string;
-  /** A specialist's line of work, in the user's words. */
+  /** The work of a specialist, described by the user. */
   readonly skill?: string;
-  /** Goes over the others' work in its room. */
+  /** This agent reviews the work of the others in its room. */
   readonly reviews?: boolean;
-  /** Absent means the default skills of its position. */
+  /** When missing, the agent has the default skills of its position. */
   readonly skills?: readonly string[];
   /** Colour angle in degrees. */
   readonly hue: number;
@@ -100,7 +100,7 @@ export interface StaffAgent {
   readonly prompt: string;
   readonly tools: readonly string[];
   readonly mcp?: readonly string[];
-  /** "plan" reads and reports, "ask" asks before each change, "edit" makes changes for approval. */
+  /** "plan" only reads and reports, "ask" asks before each change, and "edit" proposes changes for approval. */
   readonly mode: 'plan' | 'ask' | 'edit';
   readonly memory: 'project';
   readonly requires: AgentRequirements;
@@ -108,11 +108,11 @@ export interface StaffAgent {
   readonly budget: { readonly perRunUsd?: number };
   readonly triggers: readonly AgentTrigger[];
   readonly homeProject?: string;
-  /** What the user told it about its home project. */
+  /** What the user has told the agent about its home project. */
   readonly knowledge?: string;
   /** By project id. */
   readonly maps?: Readonly<Record<string, ProjectMap>>;
-  /** Learned in one-to-ones with its lead, for every project. */
+  /** What the agent has learned from its lead. This applies to all projects. */
   readonly lessons?: readonly string[];
 }
 
@@ -126,7 +126,7 @@ export const DEVELOPER_AREAS: readonly { readonly id: DeveloperArea; readonly la
   { id: 'devops', label: 'DevOps' },
 ];
 
-/** The platform that a developer of a track builds for. */
+/** A platform for which the developers of a track can build. */
 export interface DeveloperStack {
   readonly id: string;
   readonly label: string;
@@ -142,7 +142,7 @@ export interface DeveloperTrack {
   readonly focus: string;
   readonly label: string;
   readonly title: string;
-  /** What the tickets call this kind of work. */
+  /** The name of this work in tickets. */
   readonly specialty: string;
   readonly instructions: string;
   readonly skills: readonly string[];
@@ -187,7 +187,7 @@ const DESKTOP_STACKS: readonly DeveloperStack[] = [
   },
 ];
 
-/** The same platforms for someone who also builds the server behind the app. */
+/** The same platforms for developers who also build the server of the app. */
 const withServer = (stacks: readonly DeveloperStack[]): readonly DeveloperStack[] =>
   stacks.map(({ id, label, skills }) => ({
     id,
@@ -197,7 +197,7 @@ const withServer = (stacks: readonly DeveloperStack[]): readonly DeveloperStack[
     skills: [...skills, 'postgres-best-practices'],
   }));
 
-/** The first track of an area is the one that its button in the hiring screen selects. */
+/** The button of an area in the hiring screen selects its first track. */
 export const DEVELOPER_TRACKS: readonly DeveloperTrack[] = [
   {
     id: 'frontend-web',
@@ -299,7 +299,10 @@ export const DEVELOPER_TRACKS: readonly DeveloperTrack[] = [
   },
 ];
 
-/** What decides an agent's track, stack, skills and instructions: a saved agent, or one being hired. */
+/**
+ * The fields that decide an agent's track, stack, skills and instructions. The agent may be saved already or about to
+ * be hired.
+ */
 export interface AgentRole {
   readonly position?: string;
   readonly specialties?: readonly string[];
@@ -312,7 +315,7 @@ const trackById = (id: string) => DEVELOPER_TRACKS.find((track) => track.id === 
 
 export function trackOf({ focus, specialties }: AgentRole): DeveloperTrack | undefined {
   if (focus) {
-    // Agents saved when there were several database tracks still carry those names.
+    // There used to be several database tracks, and agents from that time still have their names.
     const wasDatabase = focus === 'backend-data' || focus.startsWith('database-');
     return trackById(focus) ?? (wasDatabase ? trackById('database') : undefined);
   }
@@ -330,7 +333,7 @@ export function stackOf(agent: AgentRole): DeveloperStack | undefined {
 const isRole = (template: string): template is keyof typeof ROLE_INSTRUCTIONS =>
   Object.hasOwn(ROLE_INSTRUCTIONS, template);
 
-/** The document that an agent starts from. The assistant and product managers have none. */
+/** The initial instructions of an agent. The assistant and product managers have none. */
 export function defaultInstructionsFor(agent: AgentRole): string | undefined {
   if (agent.template && isRole(agent.template)) return ROLE_INSTRUCTIONS[agent.template];
   switch (agent.position) {

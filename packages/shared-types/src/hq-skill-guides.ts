@@ -366,7 +366,7 @@ ffmpeg -v error -i output.mp4 -f null -
 The second command decodes everything and prints only faults. Report the exact command, the length and the size of each output.
 `;
 
-/** What an agent reads when a skill of the company's catalogue applies, by skill id. */
+/** The text that an agent reads when it uses a skill of the company's catalogue, by skill id. */
 export const SKILL_GUIDES: Readonly<Record<string, string>> = {
   'frontend-design': FRONTEND_DESIGN,
   'web-interface-guidelines': WEB_INTERFACE_GUIDELINES,

@@ -7,7 +7,7 @@ export interface SkillCatalogEntry {
   readonly name: string;
   /** When the skill applies, in one sentence. */
   readonly when: string;
-  /** Its author and licence, joined by " · ", or the product's name for a skill of its own. */
+  /** The author and the licence, joined by " · ". For the product's own skills it is the product's name. */
   readonly by: string;
 }
 
@@ -56,7 +56,7 @@ export const SKILL_CATALOG: readonly SkillCatalogEntry[] = [
   },
 ];
 
-/** The skills of an agent that has no list of its own. */
+/** The skills of an agent without a list of its own. */
 export function defaultSkills(agent: AgentRole): readonly string[] {
   switch (agent.position) {
     case 'developer':

@@ -26,7 +26,7 @@ const agent = (given: Omit<StaffAgent, Defaulted> & Partial<StaffAgent>): StaffA
   ...given,
 });
 
-/** What everyone who changes code gets. */
+/** Shared by all agents that change code. */
 const BUILD = {
   tools: ['Read', 'Glob', 'Grep', 'Edit', 'Write', 'Bash'],
   mode: 'edit',
@@ -68,7 +68,7 @@ export const STARTER_TEAM: readonly StaffAgent[] = [
     model: OPUS,
     appearance: { character: 'f1' },
     prompt: PM,
-    // No workspace event says this: new tickets reach her by the company's own road for tickets.
+    // No workspace event matches this text. The company passes new tickets to her directly.
     triggers: [{ kind: 'feed', match: 'a new ticket in the tracker' }],
   }),
   agent({
@@ -178,7 +178,7 @@ export const STARTER_TEAM: readonly StaffAgent[] = [
   }),
 ];
 
-/** Also where a specialist starts whose line of work the user names. */
+/** Also the template for a specialist whose work the user describes. */
 export const STARTER_SPECIALIST: StaffAgent = agent({
   ...BUILD,
   id: 'specialist',

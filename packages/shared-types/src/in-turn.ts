@@ -1,4 +1,7 @@
-/** Runs what it is given one after the other. A failure reaches its own caller, and the next one starts all the same. */
+/**
+ * Answers a function that runs tasks one after the other. A failed task rejects only its own promise, and the next one
+ * still runs.
+ */
 export function createTurns() {
   let last: Promise<unknown> = Promise.resolve();
   return <T>(act: () => T | Promise<T>): Promise<T> => {

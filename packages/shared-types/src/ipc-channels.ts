@@ -1,6 +1,6 @@
 /**
- * Every named channel of the system, in one table. A string is used exactly as it stands here;
- * some differ from their namespace and key, so nothing ever builds one from those.
+ * The names of all channels. Some differ from their namespace and key, so always take a name from this table and never
+ * build one.
  */
 export const IPC = {
   terminal: {
@@ -25,7 +25,7 @@ export const IPC = {
     waiting: 'terminal:waiting',
     activity: 'terminal:activity',
     taskTitle: 'terminal:taskTitle',
-    /** A terminal's own channels: the prefix, then directly its id. */
+    /** The channels of a single terminal: this prefix, followed by the terminal's id. */
     dataPrefix: 'terminal:data:',
     exitPrefix: 'terminal:exit:',
   },

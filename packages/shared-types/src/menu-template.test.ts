@@ -13,7 +13,7 @@ test('commands wait for the page, and then for the conditions they name', () => 
     items.filter((item) => item.kind === 'command' && item.enabled).length;
   expect(enabled(buildTemplate(DEFAULT_SNAPSHOT, 'linux')[3]?.items ?? [])).toBe(0);
 
-  // What a page publishes is outside input: only a real true counts.
+  // The values come from a page, so only a real `true` counts.
   const context = { hasProject: 'true' as unknown as boolean, hasOpenProjects: true };
   const items = buildGroupItems('go', { shortcuts: {}, context, platform: 'linux' });
   expect(items.map(({ enabled }) => enabled)).toEqual([true, true]);

@@ -10,7 +10,7 @@ export interface BuiltMenuItem {
   readonly separatorBefore: boolean;
 }
 
-/** What the system's own menus do on the page that has the focus. */
+/** Edit commands that the system's menus apply to the focused page. */
 export type StandardAction =
   | 'undo'
   | 'redo'
@@ -34,7 +34,7 @@ export type StandardAction =
 export type MenuEntry =
   | { readonly kind: 'separator' }
   | {
-      /** A click sends `id` to the page, which runs it. */
+      /** A click sends `id` to the page, which runs the command. */
       readonly kind: 'command';
       readonly id: string;
       readonly label: string;
@@ -54,7 +54,7 @@ export interface Menu {
   readonly items: readonly MenuEntry[];
 }
 
-/** A page that has not published yet: revision 0, and every command of the menu is disabled. */
+/** Used until a page has sent its state. All commands are disabled. */
 export const DEFAULT_SNAPSHOT: MenuState = { shortcuts: {}, context: {}, recent: [], revision: 0 };
 
 type Snapshot = Pick<MenuState, 'shortcuts' | 'context'>;
@@ -104,7 +104,7 @@ const command = (id: string, label: string, accelerator?: string): MenuEntry => 
 
 const lastName = (path: string) => path.slice(path.lastIndexOf('/') + 1) || path;
 
-/** The whole application menu for the state that a page published. */
+/** Builds the application menu from the state that a page has sent. */
 export function buildTemplate(snapshot: MenuState, platform: string): Menu[] {
   const isMac = platform === 'darwin';
   const group = (name: MenuGroup): MenuEntry[] =>
@@ -155,7 +155,7 @@ export function buildTemplate(snapshot: MenuState, platform: string): Menu[] {
         standard('minimize', 'Minimize'),
         standard('zoomWindow', 'Zoom'),
         SEPARATOR,
-        // The page decides what closes: a tab, a shell, a pane.
+        // The page decides what to close: a tab, a shell or a pane.
         command('window.close', 'Close', 'CmdOrCtrl+W'),
         ...(isMac ? [SEPARATOR, standard('bringAllToFront', 'Bring All to Front')] : []),
       ],
@@ -184,7 +184,7 @@ function editItems(): MenuEntry[] {
   ];
 }
 
-/** Copy and Select All go to the page first: a terminal draws its own selection, which the system cannot see. */
+/** Copy and Select All are sent to the page first, because the system does not know the selection in a terminal. */
 function macEditItems(): MenuEntry[] {
   return [
     standard('undo', 'Undo', 'CmdOrCtrl+Z'),

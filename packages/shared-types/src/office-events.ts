@@ -12,12 +12,12 @@ import type {
   TicketStage,
 } from './office-records';
 
-/** What each kind of event carries. `by` and `actor` are "user", "system" or an agent id. */
+/** The fields of each kind of event. `by` and `actor` are "user", "system" or an agent id. */
 interface EventFields {
   'run.started': {
     agentId: string;
     projectId?: string;
-    /** Names the ticket key when the run works on a ticket. */
+    /** Contains the key of the ticket when the run works on one. */
     reason: string;
     model: AgentModelRef;
   };
@@ -25,13 +25,13 @@ interface EventFields {
     agentId: string;
     phase: AgentPhase;
     detail?: string;
-    /** The agent whom the step involves. */
+    /** The other agent that takes part in this step. */
     peer?: string;
     tool?: string;
     place?: string;
   };
   'run.stalled': { agentId: string; reason: string; model: AgentModelRef; ticket?: string };
-  /** What one turn spent, never a running total. */
+  /** The usage of a single turn, not a total. */
   'run.usage': {
     agentId: string;
     tokens: number;
@@ -41,12 +41,12 @@ interface EventFields {
   };
   'run.fallback': { agentId: string; from: AgentModelRef; to: AgentModelRef; reason: string };
   'crew.message': { message: Omit<CrewMessage, 'ts'> };
-  /** `to` is a project id, "lounge" or "office"; null sends the agent back to its own place. */
+  /** `to` is a project id, "lounge" or "office". Null sends the agent back to its own desk. */
   'agent.moved': { agentId: string; to: string | null; by: string };
   'chat.closed': { agentId: string };
-  /** Without an agent the whole team chat was deleted. */
+  /** Without an agent, the whole team chat was deleted. */
   'chat.cleared': { agentId?: string | null };
-  /** `forgotten`: deleted for good rather than archived. */
+  /** `forgotten`: deleted permanently and not archived. */
   'records.cleared': { scope: RecordScope; ids: readonly string[]; forgotten?: boolean };
   'staff.dispatched': { agentId: string; projectId: string; by: string; task: string };
   'staff.returned': { agentId: string; projectId: string };
@@ -54,10 +54,10 @@ interface EventFields {
   'inbox.decided': {
     itemId: string;
     decision: InboxDecision;
-    /** The decision took effect. */
+    /** True when the decision was carried out. */
     ok: boolean;
     error?: string;
-    /** The files that kept a change from applying. */
+    /** The files because of which a change could not be applied. */
     conflict?: readonly unknown[];
   };
   'agent.feedback': Omit<OfficeFeedback, 'ts'>;
@@ -73,7 +73,7 @@ interface EventFields {
   };
   'ticket.detail': { ticketId: string; detail: TicketDetail };
 
-  // The rest changes nothing in the office; screens read it from the list of events.
+  // The other events change nothing in the office. Screens read them from the list of events.
   'agent.learned': { agentId: string; projectId: string; lesson: string; mapLines?: number };
   'agent.hired': { agentId: string; projectId?: string; by: string };
   'agent.left': { agentId: string; name: string; by: string };
@@ -103,7 +103,7 @@ interface EventFields {
     /** "incomplete" or another text. */
     status: string;
   };
-  /** Without a mode, finished work waits for the user's approval. */
+  /** Without a mode, finished work waits for the approval of the user. */
   'landing.standing': { projectId: string; mode?: string };
   /** `frame` is a JPEG picture in Base64. */
   'run.view': { agentId: string; ended?: boolean; frame?: string; url?: string };
@@ -113,7 +113,7 @@ interface EventFields {
 interface EventEnvelope<Kind> {
   readonly kind: Kind;
   readonly ts: number;
-  /** The run that wrote the event. Run, number and kind together name one event for good. */
+  /** The run that wrote the event. Run, number and kind together identify an event. */
   readonly runId: string;
   readonly seq: number;
 }
@@ -122,5 +122,5 @@ export type OfficeEventKind = keyof EventFields;
 export type OfficeEventOf<Kind extends OfficeEventKind> = EventEnvelope<Kind> &
   Readonly<EventFields[Kind]>;
 
-/** One line of the company's log. A log of a newer version may hold further kinds. */
+/** One line of the company's log. A newer version may write further kinds. */
 export type OfficeEvent = { [Kind in OfficeEventKind]: OfficeEventOf<Kind> }[OfficeEventKind];

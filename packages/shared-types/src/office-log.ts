@@ -3,7 +3,7 @@ import type { CrewMessage, RecordRef, RecordScope, TicketStage } from './office-
 
 const ENDED: ReadonlySet<TicketStage> = new Set(['done', 'declined', 'stopped']);
 
-/** The record whose history an event is part of: what is deleted for good takes it along. */
+/** The record to which an event belongs. When the record is deleted permanently, so is the event. */
 export function recordOf(event: OfficeEvent): RecordRef | undefined {
   switch (event.kind) {
     case 'ticket.created':
@@ -20,7 +20,9 @@ export function recordOf(event: OfficeEvent): RecordRef | undefined {
   }
 }
 
-/** Of the asked records, those that nothing waits for any more; a ticket brings its parts. */
+/**
+ * Those of the given records that can be deleted because nothing depends on them any more. A ticket includes its parts.
+ */
 export function clearableRecords(
   events: readonly OfficeEvent[],
   scope: RecordScope,
@@ -64,7 +66,7 @@ function clearableTickets(events: readonly OfficeEvent[], ids: readonly string[]
   });
 }
 
-/** Whether deleting the conversation with an agent, or without one the team chat, removes it. */
+/** Whether an event is removed with the conversation of an agent. Without an agent, it is the team chat. */
 export function clearedBy(
   { from, to }: Pick<CrewMessage, 'from' | 'to'>,
   agentId?: string | null,
@@ -74,8 +76,8 @@ export function clearedBy(
 }
 
 /**
- * Dollars spent from a time on. A budget needs the stored log: the list of a live office drops its
- * oldest events, and with them what they cost.
+ * The costs since a given time, in dollars. Budgets have to use the stored log: a live office drops its oldest events,
+ * and their costs with them.
  */
 export function spentSince(seen: readonly OfficeEvent[], since: number): number {
   let usd = 0;

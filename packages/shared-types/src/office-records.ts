@@ -1,7 +1,7 @@
 import type { AgentModelRef } from './hq-roles';
 import type { ChangedFile } from './requests/chatTurn';
 
-/** Times are milliseconds; a reader may count all times of a log from an origin of its own. */
+/** Times are in milliseconds. A reader may count all times of a log from another start. */
 
 export type AgentPhase =
   | 'idle'
@@ -54,7 +54,7 @@ export interface CrewMessage {
   readonly kind: 'message' | 'ask' | 'answer' | 'handoff' | 'claim' | 'status';
   /** Markdown. */
   readonly body: string;
-  /** A remark to the user that opens no conversation. */
+  /** A message to the user that does not start a conversation. */
   readonly aside?: boolean;
   readonly ticketId?: string;
   /** A project's crew runs under "crew-" and the project id. */
@@ -72,7 +72,7 @@ export interface InboxIdea {
 }
 
 export interface InboxAttachment {
-  /** Relative; may hold folders separated by "/". */
+  /** A relative path that may contain folders, separated by "/". */
   readonly name: string;
   readonly path: string;
   readonly bytes: number;
@@ -80,19 +80,19 @@ export interface InboxAttachment {
 
 export interface InboxItem {
   /**
-   * Begins with what the item is: "inbox-hire-", "inbox-fire-", "inbox-staff-", "inbox-duties-",
-   * "inbox-space-" or "inbox-auto-"; else "inbox-" and a ticket id, with "-r2" for a second round.
+   * The prefix tells the kind of item: "inbox-hire-", "inbox-fire-", "inbox-staff-", "inbox-duties-", "inbox-space-" or
+   * "inbox-auto-". Otherwise it is "inbox-" and a ticket id, with "-r2" for a second round.
    */
   readonly id: string;
   readonly kind: 'patch' | 'question' | 'review' | 'report';
   readonly agentId: string;
   readonly projectId?: string;
   readonly title: string;
-  /** The question, a patch's unified diff, or else Markdown. */
+  /** A question, a unified diff for a patch, or Markdown. */
   readonly body: string;
   readonly summary?: string;
   readonly files?: readonly TicketFile[];
-  /** The task a report answers, so that the user can have it done again. */
+  /** The task of a report, so that the user can repeat it. */
   readonly task?: { readonly title: string; readonly description: string };
   readonly ideas?: readonly InboxIdea[];
   readonly attachments?: readonly InboxAttachment[];
@@ -100,7 +100,7 @@ export interface InboxItem {
 
 export type InboxDecision = 'applied' | 'declined' | 'changes';
 
-/** A decision that could not be applied, and the files that kept it from that. */
+/** A decision that could not be applied, with the files that prevented it. */
 export interface UnappliedItem {
   readonly error: string;
   readonly files: readonly unknown[];
@@ -108,19 +108,19 @@ export interface UnappliedItem {
 
 export interface TicketRef {
   readonly id: string;
-  /** What the user sees; a part's key begins with its parent's key and a point. */
+  /** The key that the user sees. A part's key starts with the key of its parent and a dot. */
   readonly key: string;
   readonly title: string;
   readonly description?: string;
   readonly projectId: string;
-  /** Set on a part, absent on a top-level ticket. */
+  /** Only parts have a parent. */
   readonly parentId?: string;
-  /** The area of work it needs. */
+  /** The area of work that the ticket needs. */
   readonly specialty?: string;
 }
 
 export interface TicketTests {
-  /** Absent when the checks did not run; `note` then says why. */
+  /** Missing when the checks did not run. `note` then contains the reason. */
   readonly command?: string;
   readonly ok?: boolean;
   readonly output?: string;
@@ -128,20 +128,20 @@ export interface TicketTests {
 }
 
 export interface TicketReview {
-  /** "approve", "skipped", or another word that asks for changes. */
+  /** "approve", "skipped", or another word when changes are needed. */
   readonly verdict: string;
   readonly by?: string;
-  /** When the review was skipped, the first one says why. */
+  /** When the review was skipped, the first comment contains the reason. */
   readonly comments?: readonly string[];
   readonly reviewedOn?: AgentModelRef;
 }
 
 export interface TicketQa {
-  /** "pass", "skipped", or another word that tells of a failure. */
+  /** "pass", "skipped", or another word for a failure. */
   readonly verdict: string;
   readonly by?: string;
   readonly note?: string;
-  /** What could not be tried. */
+  /** What could not be tested. */
   readonly unverified?: string;
   readonly checks?: readonly { readonly command: string; readonly ok: boolean }[];
   readonly projectChecks?: 'reused' | 'rerun';
@@ -162,7 +162,7 @@ export interface TicketDetail {
   readonly files?: readonly TicketFile[];
   /** A unified diff. */
   readonly patch?: string;
-  /** The branch and the folder that hold the unapproved work. */
+  /** The branch and the folder with the work that is not approved yet. */
   readonly branch?: string;
   readonly worktree?: string;
   /** The commit the work started from. */
@@ -170,11 +170,11 @@ export interface TicketDetail {
   readonly tests?: TicketTests;
   readonly review?: TicketReview;
   readonly qa?: TicketQa;
-  /** The lead's word on a whole ticket. */
+  /** The approval of a whole ticket by the lead. */
   readonly signOff?: TicketSignOff;
   readonly urgent?: boolean;
   readonly lead?: string;
-  /** The inbox item that carries the change. */
+  /** The inbox item with the change. */
   readonly inboxItemId?: string;
 }
 
@@ -192,21 +192,21 @@ export interface OfficeTicket {
   /** How often it went to "changes-requested" and to "qa-failed". */
   readonly reviewRounds: number;
   readonly qaRounds: number;
-  /** One entry for each move, oldest first; filing adds none. */
+  /** One entry for each change of status, the oldest first. Creating the ticket adds none. */
   readonly history: readonly TicketHistoryEntry[];
   readonly updatedAt: number;
   readonly detail: TicketDetail;
   readonly assignee?: string;
   readonly reviewer?: string;
   readonly tester?: string;
-  /** On a stopped ticket: the key of the ticket that took its place. */
+  /** For a stopped ticket: the key of the ticket that replaced it. */
   readonly startedAgainAs?: string;
 }
 
 export interface OfficeFeedback {
   readonly ts: number;
   readonly agentId: string;
-  /** Who gave it. */
+  /** The agent or user who gave it. */
   readonly from: string;
   readonly tone: 'praise' | 'improve';
   readonly note: string;
@@ -238,28 +238,28 @@ export interface OfficeAgentView {
   readonly phase: AgentPhase;
   readonly tokens: number;
   readonly costUsd: number;
-  /** When the last run start or step came. */
+  /** The time of the last step, or of the start of the run. */
   readonly since: number;
   readonly model: AgentModelRef;
-  /** The current step; while waking, the reason of the run. */
+  /** The current step. While the agent starts, it is the reason for the run. */
   readonly detail?: string;
   readonly peer?: string;
   readonly tool?: string;
   readonly place?: string;
-  /** Run, project and reason stay after the run has ended. */
+  /** The run, its project and its reason are kept after the run has ended. */
   readonly runId?: string;
   readonly projectId?: string;
   readonly reason?: string;
   readonly runSince?: number;
   readonly talking?: AgentTalk;
   readonly fallback?: ModelFallback;
-  /** Why the turn stalled, while it is being retried. */
+  /** Why the turn has stopped, while it is being retried. */
   readonly stalled?: string;
-  /** Where someone sent the agent: a project id, "lounge" or "office". */
+  /** Where the agent was sent: a project id, "lounge" or "office". */
   readonly goTo?: string;
-  /** The project the agent is lent to. */
+  /** The project for which the agent works temporarily. */
   readonly visiting?: string;
-  /** The project whose open work holds the agent, also between two runs. */
+  /** The project of the agent's open work, also between two runs. */
   readonly engaged?: string;
 }
 

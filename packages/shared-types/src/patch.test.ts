@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { readPatchLines, splitPatchByFile, trimPatchContext } from './patch';
 
-test('a patch falls into the sections of its files', () => {
+test('a patch is split into the sections of its files', () => {
   const patch = [
     ...['before', 'diff --git a/x b/x', '+1', 'diff --git a/old name b/new name', '+2'],
     ...['diff --git "a/\\303\\251" "b/\\303\\251"', '+lost', 'diff --git a/x b/x', '+3', ''],
@@ -25,7 +25,7 @@ test.each([
 });
 
 test('unchanged lines far from a change become a gap, and none ends the list', () => {
-  const body = Array.from({ length: 21 }, (_, place) => (place === 9 ? '+new' : ` ${place + 1}`));
+  const body = Array.from({ length: 21 }, (_, index) => (index === 9 ? '+new' : ` ${index + 1}`));
   const patch = ['diff --git a/x b/x', '--- a/x', '+++ b/x', '@@ -1,20 +1,21 @@', ...body];
   const rows = trimPatchContext(patch.join('\n'));
   expect(rows.map((row) => (row.kind === 'gap' ? row.hidden : row.text))).toEqual([

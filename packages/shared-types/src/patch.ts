@@ -1,10 +1,10 @@
 export interface PatchLine {
   readonly kind: 'hunk' | 'meta' | 'added' | 'removed' | 'context';
-  /** The whole line, its first character included. */
+  /** The whole line, including its first character. */
   readonly text: string;
 }
 
-/** Stands for unchanged lines that are not shown. */
+/** Replaces unchanged lines that are not shown. */
 export interface PatchGap {
   readonly kind: 'gap';
   readonly hidden: number;
@@ -13,7 +13,7 @@ export interface PatchGap {
 const FILE_HEADER = 'diff --git ';
 const META = /^(\+\+\+|---|diff --git |index |new file|deleted file|similarity |rename )/;
 
-/** Each file's section of a unified diff, by its new path, in the order of the patch. */
+/** Splits a unified diff into the sections of its files. The keys are the new paths, in the order of the diff. */
 export function splitPatchByFile(patch: string): Map<string, string> {
   const sections = new Map<string, string>();
   let path = '';
@@ -45,18 +45,18 @@ function changeOf(line: string): 'added' | 'removed' | 'context' {
   return line.startsWith('-') ? 'removed' : 'context';
 }
 
-/** The changed lines of a file's diff with some lines around them, and gaps for the rest. */
+/** The changed lines of a file with some context. Gaps replace the other lines. */
 export function trimPatchContext(patch: string, radius = 3): (PatchLine | PatchGap)[] {
   const lines = bodyLines(patch);
   const kept = new Set<number>();
-  lines.forEach(({ kind }, place) => {
+  lines.forEach(({ kind }, index) => {
     if (kind === 'context') return;
-    for (let near = place - radius; near <= place + radius; near++) kept.add(near);
+    for (let near = index - radius; near <= index + radius; near++) kept.add(near);
   });
   const rows: (PatchLine | PatchGap)[] = [];
   let hidden = 0;
-  lines.forEach((line, place) => {
-    if (!kept.has(place)) {
+  lines.forEach((line, index) => {
+    if (!kept.has(index)) {
       hidden += 1;
       return;
     }
@@ -68,8 +68,8 @@ export function trimPatchContext(patch: string, radius = 3): (PatchLine | PatchG
 }
 
 /**
- * Below a file's first "@@" only the first character counts: a removed SQL comment begins with
- * "---" like a file header, and must not vanish from what the user approves.
+ * After the first "@@" only the first character of a line counts. A removed SQL comment starts with "---" like a file
+ * header, and the user must see it before approving the change.
  */
 function bodyLines(patch: string): PatchLine[] {
   let inBody = false;

@@ -1,6 +1,6 @@
 /**
- * Whether a path is the folder itself or lies below it, in either system's writing. Only the texts are compared, so both
- * must be full paths without "..".
+ * Whether a path is the folder itself or inside it, with the separators of any system. Both must be absolute paths
+ * without "..", because only the texts are compared.
  */
 export function isWithinFolder(path: string, folder: string): boolean {
   const start = folder.replace(/[/\\]+$/, '');

@@ -3,7 +3,10 @@ import type { ProjectList, ProjectListChanges, SavedProject } from './requests';
 const isNamed = (project: SavedProject | undefined) =>
   typeof project?.path === 'string' && project.path !== '';
 
-/** The page shows the result at once, and the host stores it. Without any change the same list comes back. */
+/**
+ * Used by the page to show a change at once, and by the host to store it. When nothing changes, the result is the same
+ * object.
+ */
 export function applyProjectChanges(
   list: ProjectList,
   { add = [], update = {}, remove = [], activePath = list.activePath }: ProjectListChanges,
@@ -13,7 +16,7 @@ export function applyProjectChanges(
 
   const projects = new Map<string, SavedProject>();
   for (const project of [...list.projects.map(updated), ...add]) {
-    // A folder that was moved may be on the list under its new path already.
+    // The list may already contain the new path of a folder that was moved.
     if (isNamed(project) && !projects.has(project.path)) projects.set(project.path, project);
   }
   for (const path of remove) projects.delete(path);

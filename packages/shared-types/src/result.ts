@@ -1,8 +1,8 @@
-/** How a request answers across a process border: `error` is a sentence for the user. */
+/** The answer of a failed request. `error` is a sentence for the user. */
 export type Failure = { readonly success: false; readonly error: string };
 export type Result<T extends object = object> = ({ readonly success: true } & T) | Failure;
 
-/** The answer of an act that has nothing to tell. */
+/** The answer of a successful request without further data. */
 export const done = { success: true } as const;
 
 export function failure<Details extends object = object>(
@@ -12,7 +12,7 @@ export function failure<Details extends object = object>(
   return { success: false, error, ...(details as Details) };
 }
 
-/** What a caught value says of itself. */
+/** The message of anything that was thrown. */
 export function messageOf(thrown: unknown): string {
   return thrown instanceof Error ? thrown.message : String(thrown);
 }

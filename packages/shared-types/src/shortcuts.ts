@@ -1,8 +1,8 @@
 import type { CommandId } from './commands';
 
 /**
- * Key bindings by command id. A binding is modifiers and one key, joined by "+": "Mod" is Command on
- * macOS and Control elsewhere, "Ctrl" is Control itself.
+ * Key bindings by command id. A binding consists of modifiers and one key, joined by "+". "Mod" is Command on macOS and
+ * Control elsewhere; "Ctrl" is always Control.
  */
 export type ShortcutMap = Readonly<Partial<Record<CommandId, string>>>;
 

@@ -1,11 +1,11 @@
-/** A record that names skills of the skill library, such as a task. */
+/** A record that refers to skills of the skill library, such as a task. */
 export interface SkillSelection {
   readonly skillIds?: readonly string[] | null;
-  /** The older form, from when a task had one skill. Normalised, it repeats the first id. */
+  /** The older form for a single skill. After normalisation it equals the first id of the list. */
   readonly skillId?: string | null;
 }
 
-/** The selected ids, trimmed and each once, or undefined when there are none. */
+/** The selected ids, trimmed and without duplicates. Undefined when there are none. */
 export function normalizeSkillIds(selection?: SkillSelection | null): string[] | undefined {
   const given = Array.isArray(selection?.skillIds) ? selection.skillIds : [];
   const listed = namedIds(given);
@@ -13,7 +13,7 @@ export function normalizeSkillIds(selection?: SkillSelection | null): string[] |
   return ids.length > 0 ? ids : undefined;
 }
 
-/** Stored tasks may hold anything in these fields, nulls included. */
+/** In stored tasks, these fields may contain anything, including null. */
 const namedIds = (values: readonly unknown[]) => [
   ...new Set(values.map((id) => (typeof id === 'string' ? id.trim() : '')).filter(Boolean)),
 ];
@@ -21,7 +21,7 @@ const namedIds = (values: readonly unknown[]) => [
 export const getPrimarySkillId = (selection?: SkillSelection | null): string | undefined =>
   normalizeSkillIds(selection)?.[0];
 
-/** Brings a stored task to the current form. An unchanged task is answered as the same object. */
+/** Converts a stored task to the current form. If nothing changes, the result is the same object. */
 export function normalizeTaskSkills<Task extends SkillSelection>(
   task: Task,
 ): { task: Task; changed: boolean } {

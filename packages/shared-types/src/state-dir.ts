@@ -1,14 +1,17 @@
-/** Every process finds the files of the others by this one rule, so none may decide on its own. */
+/** All processes have to find the same folder, so each of them must use this function. */
 type Environment = Readonly<Record<string, string | undefined>>;
 
 export interface StateDirInput {
   readonly env: Environment;
   readonly homeDir: string;
-  /** The platform's own way to join two paths. */
+  /** `path.join` of the platform. */
   readonly join: (folder: string, name: string) => string;
 }
 
-/** A developer's instance, and each named profile of it, stays clear of the installed application. */
+/**
+ * Development instances and their profiles have folders of their own, so that they never change the state of the
+ * installed app.
+ */
 export function brenvikStateDirName(env: Environment): string {
   if (env.BRENVIK_DEV !== '1') return '.brenvik';
   const profile = (env.BRENVIK_PROFILE ?? '').replace(/[^A-Za-z0-9-]/g, '');

@@ -1,7 +1,7 @@
-/** Ends what a start began. Whoever starts something keeps this, and calls it once. */
+/** Ends what a function has started. The caller keeps it and calls it once. */
 export type Stop = () => void;
 
-/** One stop for many: the last thing that started ends first. */
+/** Combines several stops into one. What was started last ends first. */
 export function stopAll(stops: readonly Stop[]): Stop {
   return () => {
     for (const stop of [...stops].reverse()) stop();

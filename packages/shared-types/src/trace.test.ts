@@ -3,7 +3,7 @@ import { reduceTraceActivity, type TraceActivityEvent, type TraceActivityStep } 
 
 type Steps = readonly TraceActivityStep[];
 
-/** Folds the events of a turn; new steps are numbered. */
+/** Applies the events of a turn. New steps are numbered. */
 function trace(events: readonly TraceActivityEvent[], steps: Steps = [], keepEdit = true): Steps {
   let made = 0;
   return events.reduce(
@@ -47,7 +47,7 @@ test('thoughts grow piece by piece, and a repeated one adds nothing', () => {
   ]);
 });
 
-test('events find their call, and without a known one the call that runs longest', () => {
+test('an event belongs to the step with its call id, or else to the running step that started first', () => {
   const edit = { path: 'a.ts', diff: '+a' };
   const events = [
     start('Task', { callId: 'a', agentKind: 'reviewer' }),
@@ -66,7 +66,7 @@ test('events find their call, and without a known one the call that runs longest
   expect(trace(events, [], false)[1]).toEqual(failed);
 });
 
-test('an event that changes nothing answers the very list it was given', () => {
+test('an event that changes nothing answers the same list', () => {
   const steps = trace([{ phase: 'thinking', detail: 'Hm' }, start('Read')]);
   const done = trace([end()], steps);
   expect(trace([output('x'), { phase: 'thinking' }, { phase: 'tool-start' }], steps)).toBe(steps);

@@ -1,4 +1,4 @@
-/** What a writing tool did to a file. */
+/** A file change by one of the agent's tools. */
 export interface TraceEdit {
   readonly path: string;
   /** Either a unified diff, or the text before and after. */
@@ -11,26 +11,26 @@ export interface TraceEdit {
 /** One step of what an agent did in its turn. */
 export interface TraceActivityStep {
   readonly id: string;
-  /** "Thinking" for a thought. */
+  /** For a thought, this is "Thinking". */
   readonly tool: string;
-  /** A thought's text, or what the tool works on. */
+  /** The text of a thought, or what the tool works on. */
   readonly detail?: string;
   readonly done: boolean;
   readonly callId?: string;
-  /** The call of the step that delegated this work. */
+  /** The call id of the step that delegated this work. */
   readonly parentCallId?: string;
   readonly agentKind?: string;
   readonly edit?: TraceEdit;
-  /** The tool's output, or a count of its lines. */
+  /** The output of the tool, or its number of lines. */
   readonly result?: string;
   readonly isError?: true;
 }
 
 export interface TraceActivityEvent {
   readonly phase: 'thinking' | 'tool-start' | 'tool-update' | 'tool-output' | 'tool-end';
-  /** A new thought begins. */
+  /** True when a new thought begins. */
   readonly begin?: boolean;
-  /** A piece of a thought, or of a tool's output. */
+  /** The next part of a thought or of a tool's output. */
   readonly delta?: string;
   readonly detail?: string;
   readonly tool?: string;
@@ -43,19 +43,19 @@ export interface TraceActivityEvent {
 }
 
 const THINKING = 'Thinking';
-/** Their output is worth reading, while they run and after. */
+/** The output of these tools is shown. */
 const RESULT_TOOLS: ReadonlySet<string | undefined> = new Set([
   ...['Bash', 'BashOutput', 'WebSearch', 'WebFetch', 'Task', 'Change'],
 ]);
-/** Their edit says it all. */
+/** For these tools the file change is shown, and not their output. */
 const WRITING_TOOLS: ReadonlySet<string | undefined> = new Set([
   ...['Edit', 'Write', 'MultiEdit', 'NotebookEdit', 'Change'],
 ]);
-/** They hold for streamed text; what a tool returns at its end is kept whole. */
+/** The limits apply to streamed text. The final output of a tool is kept as a whole. */
 export const MAX_TRACE_RESULT_CHARS = 1600;
 export const MAX_TRACE_THOUGHT_CHARS = 600;
 
-/** Whether a tool's output is kept, not only counted. */
+/** Whether the output of a tool is kept, and not only its number of lines. */
 export function keepToolResult(tool?: string, isError?: boolean): boolean {
   if (isError) return true;
   return Boolean(tool?.toLowerCase().startsWith('mcp')) || RESULT_TOOLS.has(tool);
@@ -73,7 +73,7 @@ export function summarizeToolResult(
   return `${count} line${count === 1 ? '' : 's'}`;
 }
 
-/** The end of a text that grows: "…" stands for what no longer fits. */
+/** Adds a piece to a text and keeps the end of the result. "…" replaces what does not fit. */
 export function appendClipped(text: string | undefined, piece: string, maxChars: number): string {
   const grown = (text ?? '') + piece;
   return grown.length > maxChars ? `…${grown.slice(grown.length - maxChars + 1)}` : grown;
@@ -82,12 +82,12 @@ export function appendClipped(text: string | undefined, piece: string, maxChars:
 type Steps = readonly TraceActivityStep[];
 
 export interface TraceActivityFold {
-  /** The given list itself when the event changed nothing. */
+  /** The same list when the event changed nothing. */
   readonly steps: Steps;
   readonly appended?: TraceActivityStep;
 }
 
-/** Folds one streamed event of an agent's turn into the steps of its trace. */
+/** Applies one streamed event of an agent's turn to the steps of its trace. */
 export function reduceTraceActivity(
   steps: Steps,
   event: TraceActivityEvent,
@@ -147,12 +147,12 @@ export function reduceTraceActivity(
       const result = summarizeToolResult(open.tool, event.result, event.isError) ?? streamed;
       return replace(open, { done: true, result, isError: event.isError ? true : undefined });
     }
-    default: // a phase of a newer host
+    default: // A newer host may send other phases.
       return { steps };
   }
 }
 
-/** The running step that an event speaks of; without a known call, the one that runs longest. */
+/** The running step to which an event belongs. Without a known call id, the step that started first. */
 function openStep(steps: Steps, callId: string | undefined): TraceActivityStep | undefined {
   const open = steps.filter((step) => !step.done);
   return (callId ? open.find((step) => step.callId === callId) : undefined) ?? open[0];

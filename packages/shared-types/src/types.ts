@@ -2,7 +2,7 @@ import { isWithinFolder } from './paths';
 export const USAGE_DISPLAYS = ['used', 'remaining'] as const;
 export const USAGE_PANEL_VIEWS = ['full', 'compact', 'title'] as const;
 
-/** By file name extension in lower case. Any other file cannot be attached. */
+/** By the extension of the file name, in lower case. Other files cannot be attached. */
 export const CHAT_ATTACHMENT_MIME_BY_EXTENSION: Readonly<Record<string, string>> = {
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
@@ -16,11 +16,11 @@ export const CHAT_ATTACHMENT_LIMITS = {
   maxPerMessage: 4,
   maxPerRequest: 8,
   maxBytes: 10 * MIB,
-  /** Of all attachments of one message together. */
+  /** For all attachments of one message together. */
   maxTotalBytes: 30 * MIB,
 } as const;
 
-/** What a provider accepts as attachments. */
+/** The attachments that a provider accepts. */
 export interface ChatAttachmentCapability {
   readonly kinds: readonly 'image'[];
   readonly mimeTypes: readonly string[];
@@ -33,7 +33,7 @@ const IMAGE_ONLY: ChatAttachmentCapability = {
   documents: false,
 };
 
-/** By provider id. A provider without a row accepts no attachments. */
+/** By provider id. Providers without an entry accept no attachments. */
 export const CHAT_ATTACHMENT_CAPABILITIES: Readonly<Record<string, ChatAttachmentCapability>> = {
   anthropic: IMAGE_ONLY,
   openai: IMAGE_ONLY,
@@ -47,13 +47,13 @@ export function chatAttachmentCapability(
   return CHAT_ATTACHMENT_CAPABILITIES[providerId] ?? null;
 }
 
-/** No file counts as one of the whole disk. Both paths must be absolute and resolved. */
+/** Both paths must be absolute and without links. The root of a disk counts as a folder without files. */
 export const isPathInside = (root: string, candidate: string) =>
   /[^/\\]/.test(root) && isWithinFolder(candidate, root);
 
 export type ChatAttachmentProvenance = 'clipboard' | 'project' | 'external';
 
-/** Where an attached file comes from, by its resolved path. */
+/** Where an attached file comes from. The path must be resolved. */
 export function chatAttachmentProvenance(
   realPath: string,
   { clipboardRoot, worktreePath }: { clipboardRoot?: string; worktreePath?: string },
@@ -62,7 +62,7 @@ export function chatAttachmentProvenance(
   return worktreePath && isPathInside(worktreePath, realPath) ? 'project' : 'external';
 }
 
-/** "default" is the user's own alert sound; the others are sounds of macOS. */
+/** "default" is the alert sound of the system. The others are sounds of macOS. */
 export const CHAT_NOTIFICATION_SOUNDS = [
   'default',
   'Basso',

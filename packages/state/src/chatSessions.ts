@@ -12,10 +12,10 @@ import { changeDatabase, parseStored, readDatabase } from './database';
 
 const CHATS_PER_PROJECT = 10_000;
 const SESSION_LENGTH = 64 * 1024 * 1024;
-/** As long as a client may have slept with a deleted chat still in its list. */
+/** A client may have been asleep this long and still have the deleted chat in its list. */
 const DELETED_KEPT_MS = 90 * 24 * 60 * 60 * 1000;
 
-/** The latest first, as a client lists the chats it makes. */
+/** The newest chat comes first, as in the lists of the clients. */
 export function loadChatSessions(projectPath: string, stateDir: string): ChatSessionRecord[] {
   const query =
     'SELECT session FROM chats WHERE project = ? AND session NOT NULL ORDER BY rowid DESC';
@@ -25,7 +25,7 @@ export function loadChatSessions(projectPath: string, stateDir: string): ChatSes
   });
 }
 
-/** Chats are kept by id, so two windows that save at the same time both keep what they wrote. */
+/** Chats are stored one by one, so two windows that save at the same time both keep their changes. */
 export function saveChatSessions(
   projectPath: string,
   { upsert = [], remove = [] }: Partial<ChatSessionChanges>,
@@ -65,7 +65,7 @@ function storeSessions(
   }
 
   for (const id of remove) write.run(project, String(id), null, now);
-  // The first of a list is its latest, and so has to be written last.
+  // The newest chat comes first in the list, and has to be written last.
   for (const session of [...upsert].reverse()) {
     const text = JSON.stringify(session);
     const reason = text.length > SESSION_LENGTH ? 'too large' : reasonAgainst(session);

@@ -26,12 +26,12 @@ const TABLES = `
 `;
 const WAIT_MS = 10_000;
 const DAMAGED = /^SQLITE_(CORRUPT|NOTADB)/;
-/** Each of the two databases can be damaged, and both at once. */
+/** Both databases may be damaged, so up to two repairs are needed. */
 const REPAIRS = 2;
 
 interface Opened {
   readonly connection: Database.Database;
-  /** The files behind the connection; another process may have replaced them since. */
+  /** The inodes of both files. Another process may replace the files while this connection is open. */
   readonly files: string;
 }
 const opened = new Map<string, Opened>();
@@ -44,20 +44,20 @@ function close(path: string): void {
   opened.get(path)?.connection.close();
   opened.delete(path);
 }
-// What was written last then lies in the database itself, and not in a file beside it.
+// Closing moves the last changes from the "-wal" file into the database.
 process.on('exit', () => [...opened.keys()].forEach(close));
 
-/** `kept` names the damaged database that was there before. */
+/** `kept` is the path of a damaged database that was just set aside. */
 function connect(stateDir: string, path: string, kept?: string): Database.Database {
   const known = opened.get(path);
   if (known && known.files === filesOf(path)) return known.connection;
   close(path);
 
   ensureDirectories(stateDir);
-  // Two first starts at once would meet while the file gets its tables.
+  // Two processes may start for the first time at the same moment, and only one may create the tables.
   return withFileLock(path, () => {
     for (const file of [path, copyOf(path)]) {
-      // SQLite would give a new file the mode of any other; its companions take this one's.
+      // SQLite would create the file with default permissions. Its additional files get the permissions of this one.
       if (fileOf(file) === undefined) closeSync(openSync(file, 'a', PRIVATE_FILE));
     }
     const connection = new Database(path, { timeout: WAIT_MS });
@@ -85,8 +85,8 @@ function tellLoss(isRestored: boolean, kept: string | undefined): void {
 const WAL_FILES = ['-wal', '-shm'];
 
 /**
- * Takes the damaged one of the two databases away; the next connection makes it anew from the other. Answers the name
- * under which the original is kept.
+ * Removes whichever of the two databases is damaged, and the next connection creates it again from the other one.
+ * Answers the path under which a damaged original is kept.
  */
 function removeDamaged(path: string, found: bigint | undefined): string | undefined {
   close(path);
@@ -96,7 +96,7 @@ function removeDamaged(path: string, found: bigint | undefined): string | undefi
       for (const part of ['', ...WAL_FILES]) rmSync(copy + part, { force: true });
       return undefined;
     }
-    // Another process may have been faster.
+    // Another process may have replaced it already.
     if (found === undefined || fileOf(path) !== found) return undefined;
     const kept = setAside(path);
     for (const part of WAL_FILES) {
@@ -122,7 +122,7 @@ function isSound(file: string): boolean {
 
 type Act<T> = (database: Database.Database) => T;
 
-/** For reading. Where a database is damaged, the copy takes its place and `act` runs again. */
+/** Runs `act` for reading. When the database is damaged, its copy replaces it and `act` runs again. */
 export function readDatabase<T>(stateDir: string, act: Act<T>): T {
   const path = join(stateDir, 'state.db');
   let kept: string | undefined;
@@ -140,7 +140,7 @@ export function readDatabase<T>(stateDir: string, act: Act<T>): T {
 class BrokenText extends Error {}
 const withBrokenText = new Set<string>();
 
-/** For `act`. SQLite does not notice when the text inside a row is overwritten, but its JSON can no longer be read. */
+/** Parses a stored record. SQLite does not notice when text inside a row was overwritten, but the JSON parser does. */
 export function parseStored<T>(text: unknown): T {
   try {
     return JSON.parse(String(text)) as T;
@@ -152,13 +152,15 @@ export function parseStored<T>(text: unknown): T {
 function isDamage(error: unknown, path: string): boolean {
   if (DAMAGED.test(errorCodeOf(error))) return true;
   const isBroken = error instanceof BrokenText || /malformed JSON/.test(messageOf(error));
-  // What is still broken after a repair is so in the copy, too.
+  // If the text is still broken after a repair, the copy contains the same text.
   if (!isBroken || withBrokenText.has(path)) return false;
   withBrokenText.add(path);
   return true;
 }
 
-/** All processes take their turns at this, and a crash undoes it as a whole. */
+/**
+ * Runs `act` in a transaction. Only one process can change the database at a time, and a crash undoes the whole change.
+ */
 export function changeDatabase<T>(stateDir: string, act: Act<T>): T {
   const path = join(stateDir, 'state.db');
   for (;;) {
@@ -172,7 +174,7 @@ export function changeDatabase<T>(stateDir: string, act: Act<T>): T {
         })
         .immediate(),
     );
-    // Otherwise another process has replaced the database meanwhile, perhaps without this change.
+    // Another process has replaced the database meanwhile and may have missed this change, so it runs again.
     if (opened.get(path)?.files === filesOf(path)) return answer;
   }
 }

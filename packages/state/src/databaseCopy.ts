@@ -2,8 +2,8 @@ import type { Database } from 'better-sqlite3';
 import { errorCodeOf } from './storageError';
 
 /*
- * Beside the database lies a copy of all its rows. Each change is written to both in one transaction, so nothing that
- * was saved is lost when the copy has to take over.
+ * A second database contains a copy of every row. Each change is written to both in one transaction, so nothing that
+ * was saved is lost when the copy has to replace a damaged original.
  */
 
 type Schema = 'main' | 'copy';
@@ -29,7 +29,10 @@ function tablesOf(database: Database, schema: Schema): Table[] {
 const versionOf = (database: Database, schema: Schema) =>
   Number(database.pragma(`${schema}.user_version`, { simple: true }));
 
-/** In every transaction that changes something. Where the two differ, the one with the higher count has missed nothing. */
+/**
+ * Counts the transactions that changed something, in both databases. When the counts differ, the higher one is up to
+ * date.
+ */
 export function countChange(database: Database): void {
   for (const schema of ['main', 'copy'] as const) {
     const next = (versionOf(database, schema) + 1) % 2 ** 31;
@@ -37,7 +40,10 @@ export function countChange(database: Database): void {
   }
 }
 
-/** Attaches the copy and makes both the same. Answers whether the database took over rows from the copy. */
+/**
+ * Attaches the copy and brings both databases to the same state. Answers whether the original was restored from the
+ * copy.
+ */
 export function attachCopy(database: Database, copyFile: string, createTables: string): boolean {
   database.prepare('ATTACH ? AS copy').run(copyFile);
   let isRestored = false;
@@ -54,7 +60,7 @@ export function attachCopy(database: Database, copyFile: string, createTables: s
       })
       .immediate();
   } catch (error) {
-    // On a full disk, what is stored can still be read. The next connection that finds room fills the copy.
+    // On a full disk the copy cannot be written, but the original can still be read. A later connection fills the copy.
     if (errorCodeOf(error) !== 'SQLITE_FULL' || tablesOf(database, 'main').length === 0)
       throw error;
     database.exec("DETACH copy; ATTACH ':memory:' AS copy;");
@@ -75,7 +81,7 @@ function restoreRows(database: Database): boolean {
   const copied = new Map(tablesOf(database, 'copy').map(({ name, columns }) => [name, columns]));
   let rows = 0;
   for (const { name, columns } of tablesOf(database, 'main')) {
-    // The copy may come from a version that did not have all of them.
+    // An older version may have created the copy without some of the columns.
     const known = columns.filter((column) => copied.get(name)?.includes(column)).join(', ');
     if (!known) continue;
     database.exec(`DELETE FROM main.${name}`);
@@ -87,7 +93,7 @@ function restoreRows(database: Database): boolean {
   return rows > 0;
 }
 
-/** Without the constraints of the original: what that has taken, the copy takes as well. */
+/** The copied tables have no constraints: every row that the original has accepted fits. */
 function createCopyTables(database: Database): void {
   for (const { name } of tablesOf(database, 'copy')) database.exec(`DROP TABLE copy.${name}`);
   for (const { name } of tablesOf(database, 'main')) {
@@ -106,11 +112,11 @@ function fillCopy(database: Database): void {
   database.pragma(`copy.user_version = ${versionOf(database, 'main')}`);
 }
 
-/** The triggers belong to this connection alone. */
+/** Temporary triggers, which exist only for this connection. */
 function followChanges(database: Database): void {
   for (const { name, columns } of tablesOf(database, 'main')) {
     const values = columns.map((column) => `new.${column}`).join(', ');
-    // An "INSERT OR REPLACE" would take over the rule of the statement that it follows.
+    // Not "INSERT OR REPLACE": inside a trigger, SQLite uses the conflict rule of the outer statement instead.
     const write = `DELETE FROM copy.${name} WHERE rowid = new.rowid;
       INSERT INTO copy.${name} (rowid, ${columns.join(', ')}) VALUES (new.rowid, ${values});`;
     const remove = `DELETE FROM copy.${name} WHERE rowid = old.rowid;`;

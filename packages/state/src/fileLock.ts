@@ -5,8 +5,8 @@ import { errorCodeOf, storageError } from './storageError';
 const WAIT_MS = 10_000;
 
 /**
- * One at a time across all processes. SQLite holds a lock of the operating system, which ends with its process: a
- * crash leaves the file "….lock" behind, never the lock. Not to be taken again from inside `act`.
+ * Runs `act` while no other process does the same for this path. SQLite holds the lock through the operating system,
+ * which releases it when the process ends. The file "….lock" stays. `act` must not take the same lock again.
  */
 export function withFileLock<T>(path: string, act: () => T): T {
   const lock = takeLock(path);
@@ -25,16 +25,19 @@ function takeLock(path: string): Database.Database {
   }
 }
 
-/** Locked until it is closed. Fails with "SQLITE_BUSY" when another process keeps it for longer than we wait. */
+/**
+ * Holds the lock until it is closed. Fails with "SQLITE_BUSY" when another process keeps the lock for longer than
+ * `waitMs`.
+ */
 export function holdLock(file: string, waitMs: number): Database.Database {
   const lock = new Database(file, { timeout: waitMs });
   try {
-    lock.pragma('journal_mode = MEMORY'); // nothing is ever written, so a full disk is no obstacle
+    lock.pragma('journal_mode = MEMORY'); // Nothing is ever written to the file, so this also works on a full disk.
     return lock.exec('BEGIN EXCLUSIVE');
   } catch (error) {
     lock.close();
     if (errorCodeOf(error) !== 'SQLITE_NOTADB') throw error;
-    // Nobody keeps anything in it: what it holds was left there by a failing disk.
+    // The file should be empty. Content in it comes from a disk error.
     truncateSync(file);
     return holdLock(file, waitMs);
   }

@@ -11,7 +11,7 @@ import { loadProjectFields, saveProjectState } from './projectState';
 import { loadSettings, saveSettings } from './settings';
 import { ensureDirectories } from './stateDir';
 
-/** The times alone, for a list of hundreds of projects. */
+/** Only the times: the list may contain hundreds of projects. */
 function loadLastAccessed(stateDir: string): Record<string, number> {
   const query = "SELECT path, state ->> '$.lastAccessed' FROM projects";
   const rows = readDatabase(stateDir, (database) => database.prepare(query).raw().all()) ?? [];
@@ -19,7 +19,7 @@ function loadLastAccessed(stateDir: string): Record<string, number> {
   return Object.fromEntries(times.flatMap(([path, time]) => (time ? [[path, time]] : [])));
 }
 
-/** What a window restores: its tabs in order, the known projects, its measures. Chats load with their project. */
+/** What a window restores: its tabs, the known projects and its layout. Chats are loaded with their project. */
 export function loadFullState(stateDir: string): FullState {
   const global = { ...NEW_STATE, ...loadGlobalState(stateDir) };
   const names = new Map(global.savedProjects.map(({ path, name }) => [path, name]));
@@ -49,8 +49,8 @@ const SAVED_AS_SENT = [
 ] as const;
 
 /**
- * Writes what a page sent. What it left out stays, and so does every field that others wrote meanwhile. `more` is what
- * the desktop process knows of the page's window. False: not everything was saved.
+ * Saves what a page sent. Missing fields keep their stored values, and so do fields that other processes have changed.
+ * The desktop process adds in `more` what it knows about the window. False when not everything was saved.
  */
 export function saveFullState(
   state: SavedState,

@@ -7,7 +7,7 @@ import {
 } from '@brenvik/shared-types';
 import { loadRecord, updateRecord } from './storedRecords';
 
-/** What holds for all windows. Several processes write it, each its own fields. */
+/** State that all windows share. Several processes write it, and each changes only its own fields. */
 export interface GlobalState {
   readonly openProjectPaths: readonly string[];
   readonly activeProjectPath: string | null;
@@ -24,7 +24,7 @@ export interface GlobalState {
     readonly isMaximized: boolean;
   };
   readonly gitProfiles?: readonly GitProfile[];
-  /** Where the assistant's orb floats, and how large. */
+  /** The position and size of the assistant's orb. */
   readonly puckPoint?: { readonly x: number; readonly y: number };
   readonly puckSize?: number;
 }
@@ -38,12 +38,12 @@ export const NEW_STATE: GlobalState = {
   sidebarCollapsed: false,
 };
 
-/** Null: nothing was stored yet. */
+/** Null when nothing has been stored yet. */
 export function loadGlobalState(stateDir: string): GlobalState | null {
   return loadRecord<GlobalState>(stateDir, 'global');
 }
 
-/** Answers the list as it is stored from now on. */
+/** Answers the changed list. */
 export function changeSavedProjects(changes: ProjectListChanges, stateDir: string): ProjectList {
   let list: ProjectList = { projects: [], activePath: null };
   updateGlobalState((stored) => {

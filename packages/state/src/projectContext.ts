@@ -15,7 +15,7 @@ const NO_CONTEXT: ProjectChatContext = {
 
 export const contextRecord = (projectPath: string) => `chat-context:${resolve(projectPath)}`;
 
-/** A pin names a file of the project; each chat may work in a copy of its own, where that file may be missing. */
+/** A pin refers to a file of the project. A chat may work in a copy of the project in which that file is missing. */
 function checkPins(context: ProjectChatContext, workingCopy: string): ProjectChatContext {
   const isThere = (path: string) => {
     const file = resolve(workingCopy, path);
@@ -24,7 +24,7 @@ function checkPins(context: ProjectChatContext, workingCopy: string): ProjectCha
   return { ...context, pins: context.pins.map(({ path }) => ({ path, isValid: isThere(path) })) };
 }
 
-/** What every chat of a project starts from. */
+/** The instructions and pinned files with which every chat of a project starts. */
 export function loadProjectContext(
   stateDir: string,
   projectPath: string,

@@ -16,7 +16,7 @@ const READ = 'SELECT state FROM projects WHERE path = ?';
 const WRITE =
   'INSERT INTO projects VALUES (?, ?) ON CONFLICT (path) DO UPDATE SET state = excluded.state';
 
-/** The project's own fields, without its chats. */
+/** The stored fields of a project, without its chats. */
 export function loadProjectFields(stateDir: string, projectPath: string): StoredState | null {
   const key = resolve(projectPath);
   return readDatabase(stateDir, (database) => {
@@ -25,7 +25,7 @@ export function loadProjectFields(stateDir: string, projectPath: string): Stored
   });
 }
 
-/** Null: nothing was stored for that folder yet. */
+/** Null when nothing has been stored for that folder yet. */
 export function loadProjectState(projectPath: string, stateDir: string): ProjectState | null {
   const fields = loadProjectFields(stateDir, projectPath);
   const chats = loadChatSessions(projectPath, stateDir);
@@ -34,8 +34,9 @@ export function loadProjectState(projectPath: string, stateDir: string): Project
 }
 
 /**
- * Fields that a writer leaves out stay: a page whose load failed must not empty the record. The chats are stored by
- * id, through `saveChatSessions` alone, or the whole list of one window would undo what another wrote.
+ * Fields that `change` leaves out keep their stored values: a page that failed to load them must not delete them. Chats
+ * are saved one by one through `saveChatSessions`, because the whole list of one window would undo the changes of
+ * another.
  */
 export function updateProjectState(
   projectPath: string,
@@ -52,12 +53,12 @@ export function updateProjectState(
   });
 }
 
-/** The launcher shows first what was used last. */
+/** The launcher sorts projects by their last use. */
 export function noteProjectUse(projectPath: string, stateDir: string): void {
   updateProjectState(projectPath, () => ({ lastAccessed: Date.now() }), stateDir);
 }
 
-/** False: not saved. */
+/** False when it could not be saved. */
 export function saveProjectState(
   projectPath: string,
   state: StoredState,

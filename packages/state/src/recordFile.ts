@@ -27,8 +27,8 @@ function find(path: string): Found {
 }
 
 /**
- * A file that a person can read and edit. While it cannot be read, which a half-finished edit is enough for, the
- * copy before it counts, and the file itself stays untouched until the next change.
+ * Reads a JSON file that users may edit by hand. While it is invalid, for example in the middle of an edit, the
+ * previous version counts. The file itself stays unchanged until the next save.
  */
 export function readRecordFile(path: string): StoredRecord | undefined {
   const found = find(path);
@@ -41,7 +41,7 @@ export function readRecordFile(path: string): StoredRecord | undefined {
   return typeof before === 'object' ? before.record : undefined;
 }
 
-/** One read, one change, one write, with no other process in between. */
+/** Reads, changes and writes the file while no other process can change it. */
 export function updateRecordFile(
   stateDir: string,
   path: string,

@@ -5,11 +5,11 @@ import { withFileLock } from './fileLock';
 import { readRecordFile, updateRecordFile } from './recordFile';
 import { PRIVATE_FILE, writeFileWholeSync } from './writeFileWhole';
 
-/** Everything that only this user may read. A field that was never set reads as an empty text. */
+/** Tokens and keys, which only this user can read. A field that was never set is an empty text. */
 export interface Secrets extends UserSecrets {
   readonly authToken?: string;
   readonly authTokenSealed?: string;
-  /** The credential of this computer at the gateway. */
+  /** The credential with which this computer registers at the gateway. */
   readonly gatewayHostToken?: string;
   readonly gatewayHostId?: string;
   readonly gatewayHostUserId?: string;
@@ -46,13 +46,13 @@ export function updateSecrets(change: (stored: Secrets) => Secrets, stateDir: st
   );
 }
 
-/** The copy before the last change still holds what was just removed; after this it holds the present secrets. */
+/** Replaces the backup by the current secrets. Until then it still contains what the last change removed. */
 export function renewSecretsBackup(stateDir: string): void {
   const path = secretsPath(stateDir);
   withFileLock(path, () => writeFileWholeSync(`${path}.bak`, readFileSync(path), PRIVATE_FILE));
 }
 
-/** False: the old secrets still stand. */
+/** False when they could not be saved. The previous secrets are kept. */
 export function saveSecrets(secrets: Secrets, stateDir: string): boolean {
   try {
     updateSecrets(() => secrets, stateDir);

@@ -1,6 +1,6 @@
 import { renameSync } from 'node:fs';
 
-/** Keeps what cannot be read under a name of its own, so that a person can still mend it. */
+/** Renames an unreadable file, so that the user can still repair it. */
 export function setAside(path: string): string {
   const kept = `${path}.unreadable-${new Date().toISOString().replace(/\D/g, '').slice(0, 17)}`;
   renameSync(path, kept);

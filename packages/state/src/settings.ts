@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Settings } from '@brenvik/shared-types';
 import { readRecordFile, updateRecordFile } from './recordFile';
 
-/** Only what a reader cannot do without; every other key may be missing and reads as its own default. */
+/** Defaults for the settings that every reader needs. All other settings may be missing. */
 export const DEFAULT_SETTINGS = {
   colorTheme: 'midnight',
   appearanceMode: 'system',
@@ -23,7 +23,7 @@ export function loadSettings(stateDir: string): Settings {
   return withDefaults(readRecordFile(settingsPath(stateDir)));
 }
 
-/** Answers the settings as saved. */
+/** Answers the saved settings. */
 export function updateSettings(change: (stored: Settings) => Settings, stateDir: string): Settings {
   let saved: Settings = DEFAULT_SETTINGS;
   updateRecordFile(stateDir, settingsPath(stateDir), (stored) => {
@@ -37,7 +37,7 @@ export function saveSettings(settings: Settings, stateDir: string): void {
   updateSettings(() => settings, stateDir);
 }
 
-/** Whether terminals and agents run in the background service; a developer's instance asks for it. */
+/** Whether terminals and agents run in the background service. In development this is off unless the setting is on. */
 export function daemonPreferred(stateDir: string): boolean {
   const chosen = loadSettings(stateDir).useBackgroundDaemon;
   return process.env.BRENVIK_DEV === '1' ? chosen === true : chosen !== false;

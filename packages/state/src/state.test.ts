@@ -59,7 +59,7 @@ test('processes that write at the same time lose nothing, from the first start o
   const codes = await Promise.all(writers.map(async (process) => (await once(process, 'exit'))[0]));
 
   expect(codes).toEqual([0, 0, 0]);
-  // They have closed the database, so nothing lies beside it any more.
+  // Closing the database removes these files.
   expect(readdirSync(stateDir)).not.toContainEqual(expect.stringContaining('-wal'));
   expect(loadSettings(stateDir).zoomLevel).toBe(120);
   expect(loadGlobalState(stateDir)?.savedProjects).toHaveLength(120);
@@ -83,7 +83,7 @@ test('a process killed in the middle of a write leaves whole records and no lock
   }
 });
 
-test('a settings file that cannot be read counts as its last copy, and is kept when it is replaced', () => {
+test('the backup replaces an unreadable settings file, which is kept under another name', () => {
   const stateDir = temporaryFolder();
   const file = join(stateDir, 'settings.json');
   updateSettings((settings) => ({ ...settings, colorTheme: 'plum' }), stateDir);
@@ -102,7 +102,7 @@ test('a settings file that cannot be read counts as its last copy, and is kept w
   expect(notices).toContainEqual(expect.stringContaining('"settings.json" cannot be read'));
 });
 
-test('after a kill in the middle of a write, whatever is damaged, all that was saved is there again', async () => {
+test('when the service is killed during a write and the database is damaged as well, everything that was saved is restored', async () => {
   const killed = temporaryFolder();
   const process = writer(killed, 'chat', 1_000_000);
   let said = '';
@@ -142,7 +142,7 @@ test('after a kill in the middle of a write, whatever is damaged, all that was s
   expect(notices).toContainEqual(expect.stringContaining('has been restored from its copy'));
 });
 
-test('a damaged copy is made anew, and only without both the state starts empty', () => {
+test('a damaged copy is created again, and the state starts empty only when both databases are damaged', () => {
   const stateDir = temporaryFolder();
   const notices: string[] = [];
   onStateNotice((notice) => notices.push(notice));
@@ -180,7 +180,7 @@ test('secrets, their copy and the chats can be read by their owner alone', () =>
 test('a folder that takes no files gives an error that names it', () => {
   const stateDir = temporaryFolder();
   writeFileSync(join(stateDir, 'file'), '');
-  // Also holds for root, whom no folder's mode keeps out.
+  // This works for root as well, who can write to any folder.
   mkdirSync(join(stateDir, 'settings.json.lock'));
 
   expect(() => updateSettings((settings) => settings, stateDir)).toThrow(
@@ -188,7 +188,7 @@ test('a folder that takes no files gives an error that names it', () => {
   );
 });
 
-test('a project keeps what a writer left out, and its chats whatever the whole record says', () => {
+test('a project keeps the fields that a save leaves out, and its chats in any case', () => {
   const stateDir = temporaryFolder();
   saveChatSessions('/project', { upsert: [chat('new'), chat('old')] }, stateDir);
   saveProjectState('/project', { currentView: 'files', openTabs: ['/project/a'] }, stateDir);
@@ -204,7 +204,7 @@ test('a project keeps what a writer left out, and its chats whatever the whole r
   expect(loadProjectState('/other', stateDir)).toBeNull();
 });
 
-test('a deleted chat does not come back with a late save, and a malformed one is refused alone', () => {
+test('a late save does not restore a deleted chat, and a malformed chat is refused without the others', () => {
   const stateDir = temporaryFolder();
   saveChatSessions('/project', { upsert: [chat('a'), chat('b')] }, stateDir);
   saveChatSessions('/project', { remove: ['a'] }, stateDir);
@@ -220,7 +220,7 @@ test('a deleted chat does not come back with a late save, and a malformed one is
   expect(loadChatSessions('/project', stateDir)).toEqual([chat('b', 'Renamed')]);
 });
 
-test('a window restores every open tab in order, also one without a stored state', () => {
+test('a window restores all open tabs in order, even one without a stored state', () => {
   const stateDir = temporaryFolder();
   saveProjectState('/b', { currentView: 'files' }, stateDir);
   updateGlobalState(

@@ -6,13 +6,13 @@ import { errorCodeOf, storageError } from './storageError';
 import { PRIVATE_FOLDER, UNFINISHED_COPY } from './writeFileWhole';
 
 /**
- * The folder of everything that is stored for this user; each process finds the same one. Only the entry of a process
- * asks for it. All other code is given the folder, so that no test touches the real one.
+ * The folder with everything that is stored for this user. Only the entry of a process calls this and passes the folder
+ * on, so that tests never use the real one.
  */
 export const userStateDir = () =>
   resolve(brenvikStateDir({ env: process.env, homeDir: homedir(), join }));
 
-/** Files that a client without paths handed over. */
+/** Files that were uploaded by clients on other devices. */
 export const uploadDir = (stateDir: string) => join(stateDir, 'uploads');
 
 const folders = (stateDir: string) => [
@@ -21,7 +21,7 @@ const folders = (stateDir: string) => [
   uploadDir(stateDir),
 ];
 
-/** What a write that was killed left behind; a write that is still going on takes no minute. */
+/** Removes temporary files of writes that were interrupted. A write that is still running takes less than a minute. */
 export function removeUnfinishedCopies(stateDir: string): void {
   for (const name of readdirSync(stateDir)) {
     const path = join(stateDir, name);
@@ -32,7 +32,7 @@ export function removeUnfinishedCopies(stateDir: string): void {
   }
 }
 
-/** With "recursive" a disk that can only be read would fail as a missing folder. */
+/** Without "recursive", a read-only disk is reported as such and not as a missing folder. */
 function makeFolder(folder: string): void {
   try {
     mkdirSync(folder, { mode: PRIVATE_FOLDER });

@@ -3,7 +3,7 @@ import type { Stop } from '@brenvik/shared-types';
 const notices = new Set<string>();
 const listeners = new Set<(notice: string) => void>();
 
-/** Something stored could not be read, and the user should know. Each sentence is told once. */
+/** Tells the user about stored state that could not be read. Each notice is shown once. */
 export function addStateNotice(notice: string): void {
   if (notices.has(notice)) return;
   notices.add(notice);
@@ -11,7 +11,7 @@ export function addStateNotice(notice: string): void {
   for (const tell of listeners) tell(notice);
 }
 
-/** Also tells what came before: the state is read long before anybody can show a notice. */
+/** Also calls `tell` for earlier notices: the state is read before any window is open. */
 export function onStateNotice(tell: (notice: string) => void): Stop {
   for (const notice of notices) tell(notice);
   listeners.add(tell);

@@ -17,15 +17,15 @@ const REASONS: readonly (readonly [RegExp, (path: string) => string])[] = [
   [/^(EIO|SQLITE_IOERR)/, (path) => `The disk reports a fault at "${path}".`],
 ];
 
-/** The system's own name for it, also of an error that was put into words below. */
+/** The error code of the system, also when `storageError` has wrapped the error. */
 export function errorCodeOf(thrown: unknown): string {
   const { code, cause } = (thrown ?? {}) as { readonly code?: unknown; readonly cause?: unknown };
   return typeof code === 'string' ? code : cause ? errorCodeOf(cause) : '';
 }
 
 /**
- * Says in words what is wrong with a file or a database; the system's own error stays as the cause. What was said in
- * words before may name another path, and stays.
+ * Turns an error of the file system or the database into a sentence for the user, with the original error as its cause.
+ * An error that already has such a sentence is returned unchanged, because it may be about another path.
  */
 export function storageError(thrown: unknown, path: string): Error {
   if (thrown instanceof Error && !('code' in thrown)) return thrown;

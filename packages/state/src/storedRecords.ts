@@ -4,7 +4,7 @@ const READ = 'SELECT value FROM records WHERE name = ?';
 const WRITE =
   'INSERT INTO records VALUES (?, ?) ON CONFLICT (name) DO UPDATE SET value = excluded.value';
 
-/** One JSON value under a name. Whoever owns the name knows what it wrote there. */
+/** Loads a JSON value by its name. The type is not checked: only the owner of the name writes it. */
 export function loadRecord<T>(stateDir: string, name: string): T | null {
   return readDatabase(stateDir, (database) => {
     const value = database.prepare(READ).pluck().get(name);

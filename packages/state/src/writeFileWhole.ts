@@ -14,26 +14,28 @@ import { open, realpath, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { storageError } from './storageError';
 
-/** Only for the owner's eyes: tokens, keys, pasted pictures. */
+/** For files with tokens, keys and pasted pictures: only the owner can read them. */
 export const PRIVATE_FILE = 0o600;
 export const PRIVATE_FOLDER = 0o700;
 
 const PERMISSIONS = 0o7777;
 
-/** What a killed process may leave behind; it lies beside the file, because a rename never crosses disks. */
+/**
+ * The temporary files of interrupted writes. They lie beside the target, because a file cannot be renamed across disks.
+ */
 export const UNFINISHED_COPY = /^\.brenvik-[0-9a-f-]{36}\.tmp$/;
 export const unfinishedCopy = (path: string) => join(dirname(path), `.brenvik-${randomUUID()}.tmp`);
 
 /**
- * Replaces a file at once: whoever reads it, and whatever interrupts the write, sees the old text or the new one.
- * Without a mode the file keeps its own. A link stays a link, and the file behind it changes.
+ * Replaces a file at once: a reader sees either the old or the new content, even after a crash. Without `mode` the file
+ * keeps its permissions. When the path is a link, the linked file changes.
  */
 export function writeFileWholeSync(path: string, data: string | Uint8Array, mode?: number): void {
   const known = statSync(path, { throwIfNoEntry: false });
   const target = known ? realpathSync(path) : path;
   const copy = unfinishedCopy(target);
   try {
-    // The mode holds from the first byte: nobody opens the file before it is private.
+    // The file has its permissions from the start, so other users can never open it.
     const file = openSync(copy, 'wx', mode);
     try {
       if (known && mode === undefined) fchmodSync(file, known.mode & PERMISSIONS);
@@ -49,7 +51,7 @@ export function writeFileWholeSync(path: string, data: string | Uint8Array, mode
   }
 }
 
-/** The same without holding up the process, for files of any size. */
+/** The same as `writeFileWholeSync`, without blocking the process. */
 export async function writeFileWhole(
   path: string,
   data: string | Uint8Array,

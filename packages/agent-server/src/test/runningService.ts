@@ -8,7 +8,7 @@ import { fileURLToPath } from 'node:url';
 
 export const serviceEntry = fileURLToPath(new URL('../../dist/index.js', import.meta.url));
 
-/** The built service as the app starts it, in a home of its own. */
+/** The built service, started as the app starts it, with a home folder of its own. */
 export interface RunningService {
   readonly process: ChildProcess;
   readonly pid: number;
@@ -40,7 +40,7 @@ export function spawnService(home: string): ChildProcess {
   });
 }
 
-/** Ready when its files name it: until then an older service may have left its own. */
+/** The service is ready when the files contain its process id. An older service may have left its own files. */
 export async function runService(home: string): Promise<RunningService> {
   const service = spawnService(home);
   const stateDir = join(home, 'state');

@@ -7,9 +7,9 @@ type Address = Pick<RunningService, 'port' | 'token'>;
 type Message = Record<string, unknown>;
 const KEPT = 20_000;
 
-/** Speaks the wire protocol word by word, with nothing of the app's own clients. */
+/** A client that speaks the protocol directly, without any code of the app. */
 export class WireClient {
-  /** Apart from what terminals print. */
+  /** All events except terminal output. */
   readonly events: { channel: string; args: unknown[] }[] = [];
   private readonly output = new Map<string, { text: string; length: number }>();
   private lastId = 0;
@@ -37,12 +37,12 @@ export class WireClient {
     return client;
   }
 
-  /** The control connection counts its calls in numbers. */
+  /** The control connection numbers its requests. */
   static control(service: Address) {
     return WireClient.open(service, '/host', '');
   }
 
-  /** A window: it asks for the host, greets it and hears everything. */
+  /** A desktop window: it starts the host, sends its greeting and subscribes to all events. */
   static async window(
     service: Address,
     capabilities = ['ui', 'screen', 'browser', 'voice', 'desktop'],
@@ -57,7 +57,7 @@ export class WireClient {
     );
   }
 
-  /** Whatever it is, it says that it is a desktop window. */
+  /** Says that it is a desktop window, whichever endpoint it connects to. */
   static async greeted(service: Address, path: string, capabilities: readonly string[]) {
     const client = await WireClient.open(service, path);
     const about = { kind: 'desktop', version: '1.2.3' };
@@ -70,7 +70,7 @@ export class WireClient {
     this.socket.send(JSON.stringify(message));
   }
 
-  /** The whole answer, as it came. */
+  /** Answers the whole response message. */
   async ask(channel: string, ...args: unknown[]): Promise<Message> {
     this.lastId += 1;
     const id = this.idPrefix ? `${this.idPrefix}${this.lastId}` : this.lastId;
@@ -81,7 +81,7 @@ export class WireClient {
     return message;
   }
 
-  /** Ends when what came so far satisfies the question. */
+  /** Waits until `question` answers something. */
   async until<T>(question: () => T | undefined | false, deadlineMs = 20_000): Promise<T> {
     return await new Promise((resolve, reject) => {
       const late = setTimeout(() => end(reject, new Error('It did not come in time.')), deadlineMs);
@@ -110,7 +110,7 @@ export class WireClient {
     this.output.set(terminal, { text: (text + piece).slice(-KEPT), length: length + piece.length });
   }
 
-  /** The last that a terminal printed to this client, and how much it was in all. */
+  /** The last output of a terminal, and below it the length of all its output. */
   printed = (terminal: string) => this.output.get(terminal)?.text ?? '';
   printedLength = (terminal: string) => this.output.get(terminal)?.length ?? 0;
 

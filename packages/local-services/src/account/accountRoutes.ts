@@ -11,7 +11,7 @@ export interface AccountRequest {
   readonly body: Readonly<Record<string, unknown>>;
 }
 
-/** `message` is shown to the user, or one of the codes that the desktop has its own words for. */
+/** `message` is shown to the user, or is one of the codes that the desktop translates itself. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -22,19 +22,19 @@ export class Refusal extends Error {
 }
 
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** On their own computer a person is signed in until they sign out. */
+/** On their own computer, users stay signed in until they sign out. */
 const SESSION_MS = 365 * DAY_MS;
 const HANDOFF_MS = 5 * 60 * 1000;
 const HOUR_MS = 60 * 60 * 1000;
 const EXPORTS_AN_HOUR = 5;
 const WRONG_PASSWORDS = 10;
 const WRONG_PASSWORDS_MS = 15 * 60 * 1000;
-/** Each check takes tens of megabytes and a core, so a flood of them must not pile up. */
+/** Each password check uses tens of megabytes and a whole core, so only a few run at once. */
 const PASSWORDS_AT_ONCE = 4;
 const EMAIL = /^[^\s@]+@[^\s@]+$/;
 const HOST_ID = /^[a-z0-9][a-z0-9-]{0,63}$/;
 
-/** No more than `limit` times within `windowMs`, for each key. */
+/** Allows each key `limit` calls within `windowMs`. */
 function createLimit(limit: number, windowMs: number) {
   const times = new Map<string, number[]>();
   const recent = (key: string) =>
@@ -56,7 +56,9 @@ function text(body: AccountRequest['body'], field: string, { min = 1, max = 1000
 
 type Handler = (request: AccountRequest, parameter: string) => unknown;
 
-/** The answers of the account service, by method and path; a path that ends in "/*" passes its last part on. */
+/**
+ * The routes of the account service by method and path. A path that ends in "/*" passes its last part to the handler.
+ */
 export function accountRoutes(store: AccountStore): Readonly<Record<string, Handler>> {
   const wrongPasswords = createLimit(WRONG_PASSWORDS, WRONG_PASSWORDS_MS);
   const exports = createLimit(EXPORTS_AN_HOUR, HOUR_MS);
@@ -124,7 +126,7 @@ export function accountRoutes(store: AccountStore): Readonly<Record<string, Hand
     if (user && wrongPasswords.isReached(user.id)) {
       throw new Refusal(429, 'Too many wrong passwords. Try again in 15 minutes.');
     }
-    // An unknown e-mail takes as long as a known one, so nobody learns which have an account.
+    // An unknown e-mail address takes as long as a known one, so the time does not tell who has an account.
     const isRight = await withPassword(() => isPassword(password, user?.password ?? ''));
     if (user && isRight) return signInAnswer(user, false);
     if (user) wrongPasswords.count(user.id);
@@ -141,7 +143,7 @@ export function accountRoutes(store: AccountStore): Readonly<Record<string, Hand
     if (kind === 'usage' && !Array.isArray(events)) {
       throw new Refusal(400, '"events" must be a list.');
     }
-    // An empty batch only says that the app runs.
+    // An empty batch only reports that the app is running.
     if (!Array.isArray(events) || events.length > 0) store.addReport(user.id, kind, request.body);
     return { enabled: true };
   }
@@ -212,7 +214,7 @@ export function accountRoutes(store: AccountStore): Readonly<Record<string, Hand
       if (store.revokeCredential(bearer) === 0) throw new Refusal(401, 'Unknown credential.');
       return {};
     },
-    /** For the gateway: whose computer knocks with this credential. */
+    /** The gateway asks which computer a credential belongs to. */
     'GET /hosts/self': ({ bearer }) => {
       const host = store.hostOf(bearer);
       if (!host) throw new Refusal(401, 'Unknown credential.');
@@ -232,7 +234,7 @@ export function accountRoutes(store: AccountStore): Readonly<Record<string, Hand
       handoffs.set(code, { userId: user.id, until: Date.now() + HANDOFF_MS });
       return { code };
     },
-    /** The web client turns the code into a sign-in of its own, once. */
+    /** The web client exchanges the code for a session of its own. Each code works once. */
     'POST /auth/handoff/redeem': ({ body }) => {
       const code = text(body, 'code');
       const handoff = handoffs.get(code);

@@ -152,7 +152,7 @@ test.each([
   expect(answer).toMatchObject({ status, body: { error: expect.stringMatching(sentence) } });
 });
 
-test('a web page elsewhere cannot speak to the service', async () => {
+test('a web page of another site cannot use the service', async () => {
   const { address } = await start();
   const body = JSON.stringify(anna);
   const asForm = await fetch(`${address}/auth/email/register`, { method: 'POST', body });
@@ -163,7 +163,7 @@ test('a web page elsewhere cannot speak to the service', async () => {
   expect(answer).toMatch(/^HTTP\/1.1 403/);
 });
 
-test('a flood and a guesser are told to wait, and half a request holds nobody up', async () => {
+test('too many requests and too many wrong passwords are refused for a while, and an incomplete request blocks no other', async () => {
   const { ask, address } = await start();
   await ask('POST /auth/email/register', anna);
   const half = raw(Number(new URL(address).port), 'POST /auth/email/login HTTP/1.1\r\nhost: loc');
@@ -178,7 +178,7 @@ test('a flood and a guesser are told to wait, and half a request holds nobody up
   expect(await half).toMatch(/^HTTP\/1.1 408/);
 });
 
-test('accounts that cannot be read are kept aside, and the service starts', async () => {
+test('unreadable accounts are kept under another name, and the service starts', async () => {
   const folder = temporaryFolder();
   writeFileSync(join(folder, 'accounts.db'), 'no database at all '.repeat(100));
   const { ask } = await start({ folder });

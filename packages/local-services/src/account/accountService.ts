@@ -5,19 +5,17 @@ import { messageOf } from '@brenvik/shared-types';
 import { type AccountRequest, accountRoutes, Refusal } from './accountRoutes';
 import { openAccountStore } from './accountStore';
 
-/** A text goes out as it stands, everything else as JSON. */
+/** A text is sent as it is, everything else as JSON. */
 export interface AccountAnswer {
   readonly status?: number;
   readonly body?: unknown;
 }
 export interface AccountServiceOptions {
-  /** Where the accounts are kept. */
+  /** The folder in which the accounts are stored. */
   readonly folder: string;
-  /** Left out, the system picks one. */
+  /** When it is missing, the system chooses a port. */
   readonly port?: number;
-  /**
-   * For tests: sees every request first and may answer in the service's place, with a refusal, with garbage, or late.
-   */
+  /** For tests: receives every request first and may answer it instead of the service. */
   readonly intercept?: (
     request: AccountRequest,
   ) => AccountAnswer | undefined | Promise<AccountAnswer | undefined>;
@@ -33,14 +31,14 @@ const REQUESTS_A_SECOND = 100;
 async function readBody(request: IncomingMessage): Promise<AccountRequest['body']> {
   const chunks: Buffer[] = [];
   let size = 0;
-  // Left open at a refusal: the answer goes out over the same connection.
+  // The request stays open after a refusal, because the answer uses the same connection.
   for await (const chunk of request.iterator({ destroyOnReturn: false })) {
     size += chunk.length;
     if (size > BODY_BYTES) throw new Refusal(413, 'That is more than this service takes at once.');
     chunks.push(chunk);
   }
   if (size === 0) return {};
-  // A web page elsewhere can send a form or plain text to this computer, but not this type.
+  // A web page on another site can send a form or plain text to this computer, but not this content type.
   if (!/^application\/json\b/i.test(request.headers['content-type'] ?? '')) {
     throw new Refusal(415, 'This service reads JSON alone.');
   }
@@ -48,12 +46,15 @@ async function readBody(request: IncomingMessage): Promise<AccountRequest['body'
     const body: unknown = JSON.parse(Buffer.concat(chunks).toString('utf8'));
     if (typeof body === 'object' && body !== null && !Array.isArray(body)) return { ...body };
   } catch {
-    // Half a text, or none of ours: told below.
+    // The text is incomplete or no JSON. The refusal below tells the caller.
   }
   throw new Refusal(400, 'The request is not a JSON record.');
 }
 
-/** Answers the account routes on this computer alone, for an app without an account service elsewhere. */
+/**
+ * The account service of this computer, for an app without an account service elsewhere. It listens on the loopback
+ * interface only.
+ */
 export async function startAccountService({
   folder,
   port = 0,
@@ -75,7 +76,7 @@ export async function startAccountService({
 
   async function answer(incoming: IncomingMessage): Promise<AccountAnswer> {
     refuseFlood();
-    // A web address that was made to point here keeps its own name in this header.
+    // When a foreign domain name is made to point to this computer, this header still contains that name.
     if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/.test(incoming.headers.host ?? '')) {
       throw new Refusal(403, 'This service answers this computer alone.');
     }
@@ -100,17 +101,17 @@ export async function startAccountService({
     const { status = 200, body } = await answer(incoming).catch((error: unknown) => {
       if (error instanceof Refusal) return { status: error.status, body: { error: error.message } };
       if (error instanceof URIError) return { status: 400, body: { error: 'A broken address.' } };
-      // A caller that went away in the middle of its request hears nothing anyway.
+      // A caller that has closed the connection gets no answer.
       if (!incoming.destroyed) console.error(`[account] ${messageOf(error)}`);
       return { status: 500, body: { error: 'The account service on this computer failed.' } };
     });
-    // What is left of a refused body is not read to its end.
+    // The rest of a refused body is not read.
     if (!incoming.complete) response.setHeader('connection', 'close');
     response.writeHead(status, { 'content-type': 'application/json', 'cache-control': 'no-store' });
     response.end(typeof body === 'string' ? body : JSON.stringify(body ?? {}));
   }
 
-  // A request that stops half-way is given up, and so is a crowd of open connections.
+  // Requests that stop half-way are ended, and the number of open connections is limited.
   const limits = {
     headersTimeout: 5000,
     requestTimeout: 10_000,

@@ -44,7 +44,7 @@ export type ReportKind = 'usage' | 'error';
 const digest = (secret: string) => createHash('sha256').update(secret).digest('hex');
 
 function openDatabase(path: string): Database.Database {
-  // SQLite would give a new file the mode of any other; its companions take this one's.
+  // SQLite would create the file with default permissions. Its additional files get the permissions of this one.
   closeSync(openSync(path, 'a', 0o600));
   const database = new Database(path, { timeout: 10_000 });
   try {
@@ -58,7 +58,7 @@ function openDatabase(path: string): Database.Database {
   }
 }
 
-/** A damaged file is kept under another name; its users register anew. */
+/** A damaged file is kept under another name, and its users have to register again. */
 function openOrSetAside(path: string): Database.Database {
   try {
     return openDatabase(path);
@@ -76,7 +76,7 @@ function openOrSetAside(path: string): Database.Database {
 
 export type AccountStore = ReturnType<typeof openAccountStore>;
 
-/** Everything that the service knows, in one file that only its owner can read. */
+/** All data of the service, in one file that only its owner can read. */
 export function openAccountStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const database = openOrSetAside(join(folder, 'accounts.db'));
@@ -97,7 +97,7 @@ export function openAccountStore(folder: string) {
       database.close();
     },
 
-    /** Nothing when the e-mail is taken. */
+    /** Undefined when the e-mail address is taken. */
     addUser(email: string, name: string | null, password: string): User | undefined {
       const user: User = { id: randomUUID(), email, name, password };
       const added = run(
@@ -110,7 +110,7 @@ export function openAccountStore(folder: string) {
     userByEmail: (email: string) => one<User>('SELECT * FROM users WHERE email = ?', email),
     removeUser: (id: string) => run('DELETE FROM users WHERE id = ?', id),
 
-    /** A session goes on under the same id when its token is exchanged, so that one sign-out ends all of them. */
+    /** A session keeps its id when its token is exchanged, so that signing out once ends all of its tokens. */
     keepSession(userId: string, expiresAt: number, id: string = randomUUID()): string {
       run(
         'INSERT INTO sessions VALUES (?, ?, ?) ON CONFLICT (id) DO UPDATE SET expires_at = excluded.expires_at',
@@ -127,7 +127,7 @@ export function openAccountStore(folder: string) {
          FROM hosts WHERE user_id = ? ORDER BY name`,
         userId,
       ).map((host) => ({ ...host, active: host.active === 1 })),
-    /** A new credential replaces the one that this host had. */
+    /** A new credential replaces the previous one of this host. */
     keepHost(userId: string, { hostId, name, kind }: Host, credential: string): void {
       run(
         'INSERT OR REPLACE INTO hosts VALUES (?, ?, ?, ?, ?, ?)',

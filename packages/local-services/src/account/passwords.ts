@@ -5,7 +5,7 @@ const COST = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
 
 function derive(password: string, salt: BinaryLike): Promise<Buffer> {
   return new Promise((resolve, reject) => {
-    // The same letters can be typed in two ways, depending on the keyboard.
+    // Some letters have two encodings, and keyboards differ in which one they produce.
     scrypt(password.normalize('NFKC'), salt, KEY_BYTES, COST, (error, key) =>
       error ? reject(error) : resolve(key),
     );

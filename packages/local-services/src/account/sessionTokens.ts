@@ -19,14 +19,14 @@ export function signToken(claims: SessionClaims, key: Buffer): string {
   return `${text}.${signatureOf(text, key).toString('base64url')}`;
 }
 
-/** Nothing for a token that this service did not sign, or that has run out. */
+/** Undefined when this service did not sign the token, or when it has expired. */
 export function readToken(
   token: string,
   key: Buffer,
   nowMs = Date.now(),
 ): SessionClaims | undefined {
   const [header, payload = '', signature = '', ...rest] = token.split('.');
-  // One kind of signature is issued, so no other header is even looked at.
+  // The service issues one kind of signature, so any other header is refused.
   if (header !== HEADER || rest.length > 0) return undefined;
   const expected = signatureOf(`${header}.${payload}`, key);
   const given = Buffer.from(signature, 'base64url');

@@ -12,7 +12,7 @@ export interface AgentRun {
 export interface AgentRequests {
   'agent:start': (config: AgentRun) => Result<{ readonly id: string }>;
   'agent:stop': (id: string) => Result;
-  /** Which of these programs exist on this machine. */
+  /** Which of these programs are installed. */
   'agent:checkCommands': (commands: readonly string[]) => Readonly<Record<string, boolean>>;
 }
 export interface AgentEvents {

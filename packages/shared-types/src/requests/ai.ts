@@ -2,7 +2,7 @@ import type { Result } from '../result';
 import type { FeatureModel } from './aiFeatures';
 import type { ArgumentKinds } from './argumentKinds';
 
-/** `base` is empty when the block has no section for it. */
+/** `base` is empty when the conflict has no section for it. */
 export interface ConflictTexts {
   readonly ours: string;
   readonly theirs: string;

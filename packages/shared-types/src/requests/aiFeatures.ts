@@ -5,7 +5,7 @@ export interface FeatureModel {
   readonly modelId: string;
 }
 
-/** Null: the feature uses the default. */
+/** Null means that the feature uses the default model. */
 export interface AiFeaturesRequests {
   'aiFeatures:clearModel': (feature: string) => void;
   'aiFeatures:getAllModels': () => Readonly<Record<string, FeatureModel | null>>;

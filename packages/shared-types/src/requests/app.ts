@@ -2,7 +2,7 @@ import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
 export interface SystemMetrics {
-  /** The app's share of the whole machine, 0 to 100. */
+  /** The app's share of the processor time of the whole computer, from 0 to 100. */
   readonly cpuPercent: number;
   readonly systemCpuPercent: number;
   readonly memoryBytes: number;
@@ -23,7 +23,7 @@ export interface Announcement {
   readonly url?: string | null;
   readonly dismissible?: boolean;
 }
-/** What the account service wants the app to show. */
+/** Notices from the account service. */
 export interface ClientNotices {
   readonly maintenance: { readonly message?: string } | null;
   readonly minVersion: string | null;
@@ -32,7 +32,7 @@ export interface ClientNotices {
 }
 
 export interface AppRequests {
-  /** This and the next two answer once: the value is forgotten when it was asked for. */
+  /** This request and the next two return their value only once. */
   'app:getInitialProject': () => string | null;
   'app:isNewWindow': () => boolean;
   'app:getCliPath': () => string | null;
@@ -44,7 +44,7 @@ export interface AppRequests {
   'app:installCli': () => Result;
   'app:daemonInfo': () => { readonly port: number; readonly running: boolean };
   'app:systemMetrics': () => SystemMetrics;
-  /** None given: all four. */
+  /** Without an argument, all four categories are deleted. */
   'app:clearDiskCache': (categories?: readonly CacheCategory[]) => ClearedCache;
   'app:getNotices': () => ClientNotices;
 }

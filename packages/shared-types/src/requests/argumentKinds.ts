@@ -1,6 +1,9 @@
 type Base = 'text' | 'number' | 'flag' | 'list' | 'record';
 
-/** What can be told of an argument at run time; "?" may be left out, "|null" may say that there is none. */
+/**
+ * The type of an argument as it can be checked at run time. "?" means that it may be missing, "|null" that it may be
+ * null.
+ */
 export type ArgumentKind = Base | `${Base}?` | `${Base}|null` | 'any';
 
 type BaseOf<Value> = [Value] extends [string]
@@ -27,8 +30,8 @@ type KindsOf<Values extends readonly unknown[]> = {
 };
 
 /**
- * The kinds of every channel's arguments, tied to the types: a wrong one does not compile. "any" always does, for
- * handlers that answer a wrong argument in their own words.
+ * The argument kinds of every channel. They must match the types, or they do not compile. "any" always compiles, for
+ * handlers that answer a wrong argument with a message of their own.
  */
 export type ArgumentKinds<Requests> = {
   readonly [Channel in keyof Requests]: Requests[Channel] extends (...args: infer Values) => unknown
@@ -51,7 +54,7 @@ const WORDS: Record<Base, string> = {
   record: 'a record',
 };
 
-/** The first argument that does not fit, in words, or nothing. */
+/** Describes the first argument of the wrong kind. Undefined when all are right. */
 export function misfit(
   kinds: readonly ArgumentKind[],
   args: readonly unknown[],
@@ -60,7 +63,7 @@ export function misfit(
     if (kind === 'any') continue;
     const value = args[index];
     const base = kind.replace(/\?$|\|null$/, '') as Base;
-    // A caller on the other side of JSON cannot tell "left out" from null.
+    // JSON turns a missing argument into null.
     if (kind !== base && (value === undefined || value === null)) continue;
     if (!FITS[base](value)) return `argument ${index + 1} must be ${WORDS[base]}`;
   }

@@ -10,10 +10,10 @@ export interface VoiceState {
   readonly active: boolean;
   readonly phase: VoicePhase;
   readonly error?: string;
-  /** What was heard in this turn. */
+  /** The recognised text of this turn. */
   readonly transcript?: string;
 }
-/** From the window with the microphone to the orb. */
+/** Sent by the window with the microphone to the orb. */
 export interface VoiceMeter {
   readonly level: number;
   readonly speechLevel: number;
@@ -22,7 +22,7 @@ export interface VoiceMeter {
   readonly muted: boolean;
 }
 export type PuckCommand = 'mic' | 'speaker' | 'end' | 'panel';
-/** One use of a tool by the assistant. */
+/** The assistant has used a tool. */
 export interface AssistantActivity {
   readonly id: string;
   readonly at: number;
@@ -61,22 +61,22 @@ export type VerificationCheck =
     };
 export type AssistantTool =
   'type_in_terminal' | 'send_to_chat' | 'run_command' | 'start_agent' | 'tool_call';
-/** Something the assistant wants to do, or did. */
+/** Something that the assistant wants to do or has done. */
 export interface AssistantAction {
   readonly id: string;
   readonly tool: AssistantTool;
-  /** What is typed, sent or run. */
+  /** The text that is typed, sent or run. */
   readonly task: string;
   readonly title?: string;
   readonly summary?: string;
   readonly cwd?: string;
   readonly terminalId?: string;
   readonly terminalTitle?: string;
-  /** The agent tool to start; "claude" when missing. */
+  /** The agent program to start. The default is "claude". */
   readonly cli?: string;
   readonly checks?: readonly VerificationCheck[];
   readonly warning?: string;
-  /** The chat turn that a sent task started. */
+  /** The chat turn that was started by a sent task. */
   readonly requestId?: string;
 }
 export interface AssistantUndoable {
@@ -85,20 +85,20 @@ export interface AssistantUndoable {
   readonly terminalId?: string;
   readonly label: string;
   readonly detail: string;
-  /** It ran without asking. */
+  /** True when it ran without asking the user. */
   readonly auto: boolean;
   readonly at: number;
   readonly action?: Pick<AssistantAction, 'tool'>;
 }
 export interface AssistantChatState {
   readonly messages: readonly AssistantMessage[];
-  /** What is being streamed. */
+  /** The text that has been streamed so far. */
   readonly partial: string;
   readonly running: boolean;
   readonly pendingActions?: readonly AssistantAction[];
   readonly undoable?: readonly AssistantUndoable[];
 }
-/** Every answer ends with one "done" or "error"; "history" says to read the state again. */
+/** Every answer ends with "done" or "error". After "history", the state has to be read again. */
 export type AssistantChatEvent =
   | { readonly kind: 'text'; readonly text: string }
   | { readonly kind: 'action'; readonly action: AssistantAction }
@@ -135,7 +135,7 @@ export interface AssistantProfile {
     readonly said?: number;
     readonly at: number;
   }[];
-  /** One habit a line. */
+  /** One habit on each line. */
   readonly habits: string;
   readonly file: string;
   readonly observedFile: string;
@@ -197,7 +197,7 @@ export type AssistantGitOperation =
   | 'reset'
   | 'create_tag'
   | 'delete_tag';
-/** The assistant works one of the app's own controls. */
+/** The assistant uses one of the app's own controls. */
 export interface AppCommand {
   readonly id: string;
   readonly command:
@@ -227,7 +227,7 @@ export interface AppCommandResult {
   /** A sentence for the assistant's model. */
   readonly detail: string;
 }
-/** The assistant works the window's terminals. */
+/** The assistant uses the terminals of the window. */
 export interface WindowCommand {
   readonly id: string;
   readonly command:
@@ -265,10 +265,10 @@ export interface AssistantRequests {
   'assistant:contextEdit': (projectPath: string, id: string, text: string) => Told;
   'assistant:contextRemove': (projectPath: string, match: string) => Told;
   'assistant:profile': () => AssistantProfile;
-  /** Exact: the line equal to the text; else every line that holds it. */
+  /** With `exact`, removes the line that equals the text. Otherwise it removes every line that contains it. */
   'assistant:profileForget': (match: string, exact?: boolean) => void;
   'assistant:profileForgetObserved': () => void;
-  /** Without a path: all projects. */
+  /** Without a path, the work of all projects. */
   'assistant:work': (projectPath?: string | null) => readonly TrackedWork[];
   'assistant:workUpdate': (id: string, state: WorkState, reason?: string) => void;
   'assistant:voiceStart': (projectPath: string) => VoiceState;
@@ -279,7 +279,7 @@ export interface AssistantRequests {
   'assistant:previewVoice': (voiceName: string) => Result<{ readonly audio: string }>;
 }
 export interface AssistantMessages {
-  /** The terminal in which an action landed; the first report counts. */
+  /** The terminal in which an action was started. Only the first report is used. */
   'assistant:actionStarted': (id: string, terminalId: string) => void;
   'assistant:actionFailed': (id: string, reason: string) => void;
   /** Base64 of 16-bit PCM, mono, 16 kHz. */
@@ -296,7 +296,7 @@ export interface AssistantMessages {
   'assistant:appCommandResult': (result: AppCommandResult) => void;
   'assistant:windowCommandResult': (result: WindowCommandResult) => void;
 
-  // Sent on to every window as events of the same name.
+  // Passed on to all windows as events of the same name.
   'assistant:voiceMeter': (meter: VoiceMeter) => void;
   'assistant:puckCommand': (command: PuckCommand) => void;
 }

@@ -2,7 +2,7 @@ import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
 export type SignInProvider = 'google' | 'apple' | 'github';
-/** "computer": with an account made for this computer and kept on it, where no account service is set. */
+/** "computer" is an account that is stored only on this computer. It is used when no account service is set. */
 export type SignInWay = SignInProvider | 'computer';
 export interface AccountUser {
   readonly id: string;
@@ -15,7 +15,7 @@ export interface AccountUser {
 export interface AuthState {
   readonly user: AccountUser | null;
   readonly isAuthenticated: boolean;
-  /** The way "computer" is open, and no other. */
+  /** True when "computer" is the only available way to sign in. */
   readonly staysOnComputer?: boolean;
 }
 export type SignInAnswer = Result<{ readonly user: AccountUser; readonly isNewUser: boolean }>;

@@ -14,12 +14,12 @@ export interface BrowserState {
   readonly loading: boolean;
   readonly devtoolsOpen: boolean;
 }
-/** `text` is one sentence for whoever asked. */
+/** `text` is one sentence for the caller. */
 export interface BrowserReply {
   readonly ok: boolean;
   readonly text: string;
 }
-/** Never a cookie's value. */
+/** The values of cookies are never included. */
 export interface BrowserCookieRow {
   readonly name: string;
   readonly domain: string;
@@ -36,7 +36,7 @@ export interface CookieListing {
 }
 
 export interface BrowserRequests {
-  /** An empty address is the project's running dev server. */
+  /** Without an address, opens the project's running development server. */
   'browser:navigate': (url?: string) => BrowserReply;
   'browser:control': (
     action: 'back' | 'forward' | 'reload' | 'stop' | 'devtools' | 'close',
@@ -46,7 +46,7 @@ export interface BrowserRequests {
   'browser:clearData': () => BrowserReply;
 }
 export interface BrowserMessages {
-  /** Where the tab and its inspector lie on the page. */
+  /** The positions of the browser tab and its developer tools on the page. */
   'browser:bounds': (rect: Rectangle, visible: boolean, devtools: Rectangle | null) => void;
 }
 export interface BrowserEvents {

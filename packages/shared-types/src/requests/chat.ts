@@ -1,6 +1,6 @@
 import type { ArgumentKinds } from './argumentKinds';
 
-/** A provider's own conversation, which a later turn goes on with. */
+/** The provider's own id of a conversation, with which a later turn continues it. */
 export interface CliSession {
   readonly id: string;
   readonly providerId: string;
@@ -37,7 +37,7 @@ export interface ChatSessionChanges {
   readonly upsert: readonly ChatSessionRecord[];
   readonly remove: readonly string[];
 }
-/** `reason` is "full", "deleted", or says what is wrong with the record. */
+/** `reason` is "full" or "deleted", or describes what is wrong with the record. */
 export interface RejectedChatSession {
   readonly id: string;
   readonly reason: string;
@@ -47,7 +47,7 @@ export type SaveChatSessionsResult =
   | {
       readonly success: false;
       readonly error: string;
-      /** This client can never save them. */
+      /** True when this client can never save them. */
       readonly permanent?: boolean;
       readonly rejected?: readonly RejectedChatSession[];
     };
@@ -56,7 +56,7 @@ export interface ChatSessionsChange {
   readonly upserted: readonly string[];
   readonly removed: readonly string[];
 }
-/** One working copy that was made for chats. */
+/** A working copy that was created for chats. */
 export interface ChatWorkingCopy {
   readonly path: string;
   readonly kind: string;
@@ -65,14 +65,14 @@ export interface ChatWorkingCopy {
   readonly lastUsedAt?: number;
   readonly reason: string;
   readonly bytes: number;
-  /** False: counting stopped early, it is larger. */
+  /** False when counting stopped early. The real size is larger. */
   readonly sizeComplete: boolean;
   readonly removable: boolean;
 }
 
 export interface ChatRequests {
   'chat:previewSound': (sound: string) => void;
-  /** Removes it only when no chat needs it and it holds no work. */
+  /** Removes the working copy only when no chat uses it and it contains no unsaved work. */
   'chat:releaseWorktree': (worktreePath: string) => void;
   'chat:storageReport': () => readonly ChatWorkingCopy[];
   'chat:sweepStorage': () => { readonly removed: readonly string[] };

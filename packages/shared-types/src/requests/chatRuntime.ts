@@ -2,7 +2,7 @@ import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 import type { ChatJournalEntry } from './chatTurn';
 
-/** A chat with a turn under way, in any project. */
+/** A chat with a running turn, in any project. */
 export interface ActiveChat {
   readonly sessionId: string;
   readonly requestId: string;
@@ -14,7 +14,7 @@ export interface ChatRuntimeRequests {
   'providers:activeChats': () => readonly ActiveChat[];
   'providers:chatJournal': (sessionId: string) => readonly ChatJournalEntry[];
   'providers:chatJournalClaim': (sessionId: string, requestIds: readonly string[]) => void;
-  /** Chats with an answer that nobody has seen. */
+  /** The chats with an answer that the user has not seen. */
   'providers:chatPending': () => readonly string[];
   'providers:chatSummarize': (input: {
     readonly providerId: string;
@@ -30,7 +30,7 @@ export interface ChatRuntimeRequests {
   }) => Result<{ readonly title: string }>;
 }
 export interface ChatRuntimeMessages {
-  /** The chat that this window shows, or none. */
+  /** The chat that this window shows, or null. */
   'providers:chatVisible': (sessionId: string | null) => void;
 }
 export interface ChatRuntimeEvents {

@@ -41,7 +41,7 @@ export interface ChangedFile {
 export interface ProposalFile extends ChangedFile {
   readonly id: string;
 }
-/** Files that the turn already wrote: what they held before it, and what it left in them. */
+/** A change that the turn has already written to the files, with their earlier content. */
 export interface LiveChange {
   readonly before: Readonly<Record<string, string | null>>;
   readonly blobs?: Readonly<Record<string, string | null>>;
@@ -53,7 +53,7 @@ export interface ChangeProposal {
   readonly patch: string;
   readonly live?: LiveChange;
 }
-/** What an undo of an applied patch needs; only the host reads it. */
+/** The data for undoing an applied patch. Only the host reads it. */
 export interface PatchReceipt {
   readonly preImages: Readonly<Record<string, string | null>>;
   readonly preImageBlobs?: Readonly<Record<string, string | null>>;
@@ -63,12 +63,12 @@ export type RequestedActionStatus = 'proposed' | 'executed' | 'rejected' | 'fail
 export interface RequestedAction {
   readonly requestId: string;
   readonly kind: 'delete' | 'file-write';
-  /** Of a delete. */
+  /** Only for a deletion. */
   readonly mode?: 'file' | 'line';
   readonly targetPath: string;
   readonly lineNumber?: number;
   readonly summary: string;
-  /** Of a file-write: the first entry's content is the new file. */
+  /** Only for a file-write: the content of the first entry is the new file. */
   readonly files?: readonly { readonly path?: string; readonly content: string }[];
   readonly status: RequestedActionStatus;
   readonly approvedAt?: number;
@@ -87,7 +87,7 @@ export interface HistoryMessage {
 }
 
 export interface ChatTurnRequest {
-  /** The voice assistant's action that handed this task to the chat. */
+  /** The action of the voice assistant that started this turn. */
   readonly assistantActionId?: string;
   readonly requestId: string;
   readonly sessionId: string;
@@ -96,7 +96,7 @@ export interface ChatTurnRequest {
   /** The chat's working folder. */
   readonly cwd: string;
   readonly projectPath: string;
-  /** The provider's own conversation to go on with. */
+  /** The provider's own conversation that this turn continues. */
   readonly resume?: { readonly sessionId: string };
   readonly contextPaths?: readonly string[];
   readonly permissionMode: ChatTurnMode;
@@ -104,7 +104,7 @@ export interface ChatTurnRequest {
 }
 interface TurnOutcome {
   readonly requestId: string;
-  /** May be empty; then the streamed text counts. */
+  /** When it is empty, the streamed text is the answer. */
   readonly content: string;
   readonly proposal?: ChangeProposal;
   readonly changed?: readonly ChangedFile[];
@@ -120,7 +120,7 @@ export interface ChatTurnResult extends TurnOutcome {
   readonly sessionId: string;
   readonly success: boolean;
   readonly worktreePath?: string;
-  /** The tree as it was before the turn. */
+  /** The state of the files before the turn. */
   readonly checkpoint?: string;
   readonly requestedAction?: RequestedAction;
   readonly cliSessionId?: string;
@@ -144,11 +144,11 @@ export interface ChatQuestion {
   readonly tool: string;
   readonly detail?: string;
 }
-/** For a surface that comes late, or missed a piece. */
+/** For a page that connects later, or has missed an event. */
 export interface ChatSnapshotTurn {
   readonly requestId: string;
   readonly stage: ChatStage;
-  /** The last number sent. */
+  /** The number of the last event. */
   readonly seq: number;
   readonly content: string;
   readonly segments: readonly ReplySegment[];
@@ -163,7 +163,7 @@ export interface ChatSnapshotTurn {
   readonly error?: string;
   readonly errorKind?: ChatErrorKind;
 }
-/** `seq` counts from 1 for each request, without gaps. */
+/** `seq` starts at 1 for each request and has no gaps. */
 export type ChatStreamEvent = {
   readonly sessionId: string;
   readonly requestId: string;
@@ -185,7 +185,7 @@ export type ChatStreamEvent = {
 type PathRecord = { readonly path: string };
 
 export interface ChatTurnRequests {
-  /** Answers once the turn has ended, also after a stop. */
+  /** Answers when the turn has ended, also when it was stopped. */
   'providers:chat': (request: ChatTurnRequest) => ChatTurnResult;
   'providers:cancelChat': (requestId: string) => void;
   'providers:chatSnapshot': (sessionId: string) => readonly ChatSnapshotTurn[];
@@ -195,7 +195,7 @@ export interface ChatTurnRequests {
     patch: string,
     operations: readonly ProposalFile[],
   ) => Result<PatchReceipt & { readonly appliedOperationIds: readonly string[] }>;
-  /** A file that no longer holds what the turn left is skipped. */
+  /** Skips files that have changed since the turn. */
   'providers:restoreChatBaseline': (
     projectPath: string,
     live: LiveChange,
@@ -217,7 +217,7 @@ export interface ChatTurnRequests {
   ) => Result<{
     readonly restored: readonly PathRecord[];
     readonly skipped: readonly PathRecord[];
-    /** The tree as it was just before. */
+    /** The state of the files just before. */
     readonly undoCheckpoint?: string;
   }>;
   'providers:answerChatPermission': (requestId: string, questionId: string, allow: boolean) => void;

@@ -4,14 +4,14 @@ export interface ConnectedClient {
   readonly id: string;
   readonly kind: 'window' | 'remote';
   readonly device?: 'desktop' | 'web' | 'phone';
-  /** The client that asks. */
+  /** True for the client that sent the request. */
   readonly you: boolean;
 }
-/** Where the user's attention is on one client. */
+/** Whether the user is working with a client, and on which chat. */
 export interface Presence {
   readonly focused: boolean;
   readonly visible: boolean;
-  /** The chat that it shows. */
+  /** The id of the chat that the client shows. */
   readonly viewing: string | null;
 }
 

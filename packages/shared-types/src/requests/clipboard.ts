@@ -1,7 +1,7 @@
 import type { Failure } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
-/** Without an error: the clipboard holds no image. */
+/** A failure without `error` means that the clipboard contains no image. */
 export type SavedImage =
   | { readonly success: true; readonly path: string }
   | (Omit<Failure, 'error'> & Partial<Pick<Failure, 'error'>>);
@@ -9,7 +9,7 @@ export type SavedImage =
 export interface ClipboardRequests {
   'clipboard:saveImage': () => SavedImage;
   'clipboard:readText': () => string;
-  /** Anything but a text is written as an empty one. */
+  /** A value that is not a text is written as an empty text. */
   'clipboard:writeText': (text: string) => void;
 }
 

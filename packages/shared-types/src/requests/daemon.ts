@@ -1,7 +1,7 @@
 import type { Failure } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
-/** What the background service says of itself; it may say more. */
+/** The service's report about itself. It may contain further fields. */
 export interface ServiceInfo {
   readonly ok: true;
   readonly version?: string;
@@ -22,7 +22,7 @@ interface ServiceFault {
   readonly ok: false;
   readonly error: string;
 }
-/** The service runs another version than the app. Null: it did not say which. */
+/** The service has another version than the app. `running` is null when the service did not report its version. */
 export interface StaleService {
   readonly running: string | null;
   readonly app: string;
@@ -39,7 +39,7 @@ export interface ServiceTerminal {
   readonly lastActivityAt: number;
   readonly lastCommand?: string;
 }
-/** Always whole, with empty lists when the service cannot be reached. */
+/** All lists are present. They are empty when the service cannot be reached. */
 export interface ServiceInventory {
   readonly ok: boolean;
   readonly error?: string;
@@ -48,7 +48,7 @@ export interface ServiceInventory {
   readonly agents: readonly unknown[];
   readonly watchers: readonly unknown[];
 }
-/** Without an error: the service was asked, and did not do it. */
+/** A failure without `error` means that the service received the request but did not carry it out. */
 export type ServiceAnswer =
   { readonly success: true } | { readonly success: false; readonly error?: string };
 

@@ -1,13 +1,13 @@
 import type { ArgumentKinds } from './argumentKinds';
 import type { MenuState } from './menu';
 
-/** What the host needs to know of the desktop that it works for. */
+/** What the host needs to know about the desktop. */
 export interface DesktopHostConfig {
   readonly clipboardImageDir: string;
   readonly locale: string;
   readonly version: string;
 }
-/** The host asks for something that only the desktop can do. */
+/** A request from the host for something that only the desktop can do. */
 export interface ServiceCall {
   readonly id: string;
   readonly name: string;
@@ -15,7 +15,7 @@ export interface ServiceCall {
 }
 export interface FocusedCapabilities {
   readonly capabilities?: MenuState['context'];
-  /** The address that the built-in browser shows. */
+  /** The address of the page in the built-in browser. */
   readonly preview?: string | null;
 }
 

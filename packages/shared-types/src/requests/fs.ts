@@ -11,7 +11,7 @@ export interface FileNode {
 export interface ProjectFile {
   readonly path: string;
   readonly name: string;
-  /** Slash-separated. */
+  /** With "/" as the separator. */
   readonly relativePath: string;
 }
 export interface ChatAttachment {
@@ -33,7 +33,7 @@ export type AttachmentOutcome =
   | { readonly outcome: 'refused'; readonly message: string };
 
 export interface FsRequests {
-  /** Depth 0 is the top level alone. */
+  /** With depth 0, only the top level is read. */
   'fs:readDirectory': (dirPath: string, maxDepth?: number) => readonly FileNode[] | null;
   'fs:readFile': (filePath: string) => Result<{ readonly content: string }>;
   'fs:writeFile': (filePath: string, content: string) => Result;

@@ -2,7 +2,7 @@ import type { GitErrorCode } from '../git-errors';
 import type { Failure } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
-/** Codes and advice come with what git itself refused. */
+/** The code and the suggestion are present when git itself reported the failure. */
 export interface GitFailure extends Failure {
   readonly errorCode?: GitErrorCode;
   readonly suggestion?: string;
@@ -13,7 +13,7 @@ export interface CloneOptions {
   readonly depth?: number;
   readonly branch?: string;
 }
-/** For one site, which is a host with its port unless that is the usual one. */
+/** The credential of one site. A site is a host name, with the port unless it is the default one. */
 export interface GitCredential {
   readonly username: string;
   readonly token: string;
@@ -165,7 +165,7 @@ export interface RebaseTodo {
   readonly action: 'pick' | 'reword' | 'edit' | 'squash' | 'fixup' | 'drop';
   readonly message?: string;
 }
-/** What the host holds of a repository; `version` rises with every change. */
+/** The stored state of a repository. `version` increases with every change. */
 export interface GitState {
   readonly version: number;
   readonly projectPath: string;
@@ -185,7 +185,7 @@ export interface GitProgress {
   readonly percent?: number;
   readonly text?: string;
 }
-/** Told of the folders that clients watch through "watcher:start", as they named them. */
+/** Sent for folders that clients watch through "watcher:start". The path is the one that they have used. */
 export interface GitStateChange {
   readonly projectPath: string;
   readonly kinds: readonly ('head' | 'index' | 'refs' | 'merge' | 'stash')[];
@@ -199,7 +199,7 @@ export interface FinishedGitOperation {
 }
 export interface CredentialWish {
   readonly projectPath: string;
-  /** With its port, as "git:storeCredential" takes it. */
+  /** Includes the port, as "git:storeCredential" expects it. */
   readonly host: string;
   readonly operation: string;
 }
@@ -207,7 +207,7 @@ type Conflicts = { readonly hasConflicts?: boolean };
 
 export interface GitRequests {
   'git:branchAtPath': (dirPath: string) => { readonly branch: string | null };
-  /** The folder that a chat on this branch works in. */
+  /** The folder in which a chat on this branch works. */
   'git:chatBranch': (
     projectPath: string,
     branch: string,
@@ -262,7 +262,7 @@ export interface GitRequests {
   'git:stageAll': (dirPath: string) => GitResult;
   'git:unstage': (dirPath: string, files: readonly string[]) => GitResult;
   'git:unstageAll': (dirPath: string) => GitResult;
-  /** Tracked files go back to the index, untracked ones go. */
+  /** Tracked files are reset to the index, and untracked files are deleted. */
   'git:discardFiles': (dirPath: string, filePaths: readonly string[]) => GitResult;
   'git:commit': (
     dirPath: string,
@@ -279,7 +279,7 @@ export interface GitRequests {
     userEmail?: string,
     options?: CommitOptions,
   ) => GitResult<{ readonly commit: { readonly hash: string } }>;
-  /** Without a message the old one stays. */
+  /** Without a message, the commit keeps its message. */
   'git:amendCommit': (dirPath: string, message?: string) => GitResult;
   'git:getLastCommit': (dirPath: string) => GitResult<{ readonly commit: Commit | null }>;
   'git:undoLastCommit': (dirPath: string) => GitResult;
@@ -372,7 +372,7 @@ export interface GitRequests {
   ) => GitResult;
   'git:fetch': (dirPath: string, remote?: string, prune?: boolean) => GitResult;
   'git:discardChanges': (dirPath: string, filePath: string) => GitResult;
-  /** A hunk is a patch of one hunk without file headers. */
+  /** `hunkContent` is a patch with a single hunk and without file headers. */
   'git:discardHunk': (dirPath: string, filePath: string, hunkContent: string) => GitResult;
   'git:stageHunk': (dirPath: string, filePath: string, hunkContent: string) => GitResult;
   'git:stageLines': (
@@ -388,7 +388,10 @@ export interface GitRequests {
     startLine: number,
     endLine: number,
   ) => GitResult;
-  /** Staged: what the index holds; else what the working tree adds to it. */
+  /**
+   * With `staged`, the difference between the last commit and the index. Otherwise the one between the index and the
+   * working tree.
+   */
   'git:diff': (dirPath: string, filePath: string, staged?: boolean) => GitResult<FileDiff>;
   'git:diffStat': (dirPath: string) => GitResult<{
     readonly stats: Readonly<Record<string, { readonly added: number; readonly removed: number }>>;
@@ -396,7 +399,7 @@ export interface GitRequests {
   'git:remotes': (dirPath: string) => GitResult<{ readonly remotes: readonly Remote[] }>;
   'git:stash': (dirPath: string, message?: string) => GitResult;
   'git:stashPop': (dirPath: string) => GitResult<Conflicts>;
-  /** Index 0 is the newest stash, here and below. */
+  /** Index 0 is the newest stash. This applies to all requests below. */
   'git:stashPopIndex': (dirPath: string, index: number) => GitResult<Conflicts>;
   'git:stashApply': (dirPath: string, index: number) => GitResult<Conflicts>;
   'git:stashDrop': (dirPath: string, index: number) => GitResult;
@@ -420,7 +423,7 @@ export interface GitRequests {
   ) => GitResult<{
     readonly content: { readonly mergedContent: string; readonly isBinary: boolean };
   }>;
-  /** Also ends a rebase or a cherry-pick under way. */
+  /** Also ends a running rebase or cherry-pick. */
   'git:abortMerge': (dirPath: string) => GitResult;
   'git:continueMerge': (dirPath: string, commitMessage?: string) => GitResult<Conflicts>;
   'git:markResolved': (dirPath: string, filePath: string, resolvedContent: string) => GitResult;
@@ -430,7 +433,7 @@ export interface GitRequests {
     side: 'ours' | 'theirs',
   ) => GitResult;
   'git:resolveDeleteConflict': (dirPath: string, filePath: string, keep: boolean) => GitResult;
-  /** Stage 1 is the common base, 2 ours, 3 theirs. */
+  /** Stage 1 is the common base, 2 is our version and 3 is theirs. */
   'git:getConflictBlobDataUrl': (
     dirPath: string,
     filePath: string,
@@ -501,9 +504,9 @@ export interface GitRequests {
     baseCommit: string,
     todos: readonly RebaseTodo[],
   ) => GitResult<Conflicts>;
-  /** Ends the repository's running push, pull, fetch or clone. */
+  /** Stops the running push, pull, fetch or clone of the repository. */
   'git:cancelOp': (dirPath: string) => void;
-  /** Null: nothing is held yet, ask afresh. */
+  /** Null when no state is stored yet and the caller has to read it. */
   'git:getState': (dirPath: string) => GitState | null;
   'git:storeCredential': (host: string, username: string, token: string) => GitResult;
   'git:listCredentialHosts': () => readonly string[];

@@ -2,12 +2,12 @@ import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 import type { PortAccessPolicy } from './remote';
 
-/** What hosts and remote clients ask of each other; no page does. */
+/** Requests between hosts and remote clients. Pages do not use them. */
 export interface HostsRequests {
   'preview:get': () => PortAccessPolicy;
   'preview:set': (policy: PortAccessPolicy) => PortAccessPolicy;
 
-  /** Names only, never values. */
+  /** Only the names of the variables, never their values. */
   'projectEnv:keys': (projectId: string) => readonly string[];
   'projectEnv:set': (projectId: string, values: Readonly<Record<string, string>>) => Result;
   'projectEnv:check': (projectId: string) => { readonly missing: readonly string[] };

@@ -8,7 +8,7 @@ export interface HqSnapshot {
   readonly backendError?: string;
   /** A part of the office could not be restored. */
   readonly recoveryError?: string;
-  /** Where the company's time begins, in milliseconds since the Unix epoch. */
+  /** The start of the company's time, in milliseconds since the Unix epoch. */
   readonly origin?: number;
   readonly company?: HqCompany;
   readonly agents: readonly StaffAgent[];
@@ -29,9 +29,9 @@ export interface NewTicket {
   /** Who should build it. */
   readonly prefer?: readonly string[];
   readonly picked?: { readonly reviewer?: string; readonly tester?: string };
-  /** What the user typed beyond a prefilled text. */
+  /** The text that the user has added to a suggested one. */
   readonly typed?: string;
-  /** Straight to this person. */
+  /** The id of the agent to whom the request goes directly. */
   readonly direct?: string;
   readonly context?: string;
 }
@@ -40,7 +40,7 @@ export interface PoolProvider {
   readonly label?: string;
   readonly nearLimit: boolean;
   readonly windows: readonly { readonly label: string; readonly utilization?: number }[];
-  /** This month. */
+  /** The usage of this month. */
   readonly usage: {
     readonly turns: number;
     readonly tokens: number;
@@ -63,7 +63,7 @@ export interface CustomSkill {
   readonly source: SkillSource;
   readonly license?: string;
 }
-/** What was fetched and checked; `token` keeps exactly this. */
+/** A skill that was downloaded and checked. `token` saves exactly this version. */
 export interface SkillPreview extends CustomSkill {
   readonly token: string;
   readonly flags: readonly string[];
@@ -83,7 +83,7 @@ export interface ImportableAgent {
 }
 export type HqEventNews =
   | readonly OfficeEvent[]
-  /** The log was rewritten: read the state again. */
+  /** The log was rewritten, so the state has to be read again. */
   | { readonly snapshot: { readonly origin: number; readonly lastSeq: number } }
   | { readonly error: string };
 
@@ -106,7 +106,7 @@ export interface HqRequests {
   'hq:setPaused': (paused: boolean) => Result;
   'hq:clearLog': () => Result;
   'hq:reset': () => Result;
-  /** An empty project id is a room that is not saved yet. */
+  /** An empty project id stands for a room that is not saved yet. */
   'hq:checkFolder': (
     projectId: string,
     folderPath: string,
@@ -114,20 +114,20 @@ export interface HqRequests {
     | { readonly ok: true; readonly path: string }
     | { readonly ok: false; readonly reason: string };
   'hq:describeProject': (projectPath: string) => Result<{ readonly text: string }>;
-  /** To an agent, to "all", or to nobody about a ticket. */
+  /** The message is for one agent, for "all", or about a ticket. */
   'hq:chat': (message: {
     readonly to: string;
     readonly body: string;
     readonly projectId?: string;
     readonly ticketId?: string;
   }) => Result;
-  /** No people: the company decides whom the work needs. */
+  /** Without a selection, the company decides which staff the work needs. */
   'hq:staffNow': (input: {
     readonly projectId: string;
     readonly people: readonly { readonly role: string; readonly skill?: string }[];
   }) => Result;
   'hq:runAgent': (input: { readonly agentId: string; readonly projectId?: string }) => Result;
-  /** Without an agent the project's own team takes it. */
+  /** Without an agent, the project's own team does the work. */
   'hq:dispatch': (input: {
     readonly by: 'user';
     readonly agent?: string;
@@ -135,20 +135,20 @@ export interface HqRequests {
     readonly task: string;
   }) => Result;
   'hq:endChat': (agentId: string) => Result;
-  /** Without an agent, the chat of the whole team. */
+  /** Without an agent, deletes the chat of the whole team. */
   'hq:clearChat': (agentId?: string | null) => Result;
   'hq:answer': (input: { readonly itemId: string; readonly text: string }) => Result;
   'hq:retryTicket': (ticketId: string) => Result;
   'hq:cancelTicket': (ticketId: string) => Result;
   'hq:stopAgent': (agentId: string) => Result;
-  /** Null: the picture is gone. */
+  /** Null when the picture no longer exists. */
   'hq:shot': (file: string) => { readonly url: string } | null;
   'hq:saveToFolder': (input: {
     readonly itemId: string;
     readonly file: string;
     readonly folder: string;
   }) => Result<{ readonly path: string }>;
-  /** Records still in progress are kept, and counted. */
+  /** Records that are still in progress are kept. The answer contains their number. */
   'hq:clearRecords': (input: {
     readonly scope: RecordScope;
     readonly ids: readonly string[];
@@ -158,7 +158,7 @@ export interface HqRequests {
     readonly ticketId: string;
     readonly text?: string;
     readonly to?: string;
-    /** Bring a conflicting change up to date. */
+    /** Updates a change that has conflicts. */
     readonly sync?: boolean;
   }) => Result;
   'hq:importable': (projects: readonly string[]) => readonly ImportableAgent[];

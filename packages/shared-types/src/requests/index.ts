@@ -116,7 +116,7 @@ export * from './watcher';
 export * from './window';
 export * from './workspaces';
 
-/** Every request: what is passed, and the one answer. */
+/** All requests, with their arguments and their answer. */
 export interface Requests
   extends AgentRequests,
     AiRequests,
@@ -161,16 +161,16 @@ export interface Requests
     WatcherRequests,
     WindowRequests,
     WorkspacesRequests {}
-/** One-way messages: nothing comes back. */
+/** One-way messages, which have no answer. */
 export interface Messages
   extends AssistantMessages,
     BrowserMessages,
     ChatRuntimeMessages,
     DesktopHostMessages,
     MenuMessages {}
-/** The page waits for these, and sends them only while its window closes. */
+/** A page waits for the answer to these. It sends them only while its window closes. */
 export interface SyncMessages extends ChatSyncMessages, StateSyncMessages {}
-/** What pages subscribe to, as the list of arguments. */
+/** All events to which pages can subscribe. The value is the list of arguments. */
 export interface Events
   extends AgentEvents,
     AppEvents,
@@ -247,7 +247,7 @@ const argumentTable: Readonly<
 };
 const kindsByChannel = new Map<string, readonly ArgumentKind[]>(Object.entries(argumentTable));
 
-/** What is wrong with the arguments of a request or message from outside, as a sentence, or nothing. */
+/** Describes what is wrong with the arguments of a request or message from outside. Undefined when they are right. */
 export function checkArguments(channel: string, args: readonly unknown[]): string | undefined {
   const kinds = kindsByChannel.get(channel);
   if (!kinds) return `There is no request "${channel}".`;
@@ -255,12 +255,12 @@ export function checkArguments(channel: string, args: readonly unknown[]): strin
   return fault && `"${channel}" was called wrongly: ${fault}.`;
 }
 
-/** How many arguments a request or message has; nothing for an event. */
+/** The number of arguments of a request or message. Undefined for an event. */
 export function argumentCount(channel: string): number | undefined {
   return kindsByChannel.get(channel)?.length;
 }
 
-/** The arguments as a handler expects them: JSON turns one that was left out into null. */
+/** Restores the arguments for a handler: JSON has turned missing ones into null. */
 export function givenArguments(channel: string, args: readonly unknown[]): unknown[] {
   const kinds = kindsByChannel.get(channel) ?? [];
   return args.map((value, index) =>

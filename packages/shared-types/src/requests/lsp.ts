@@ -19,7 +19,7 @@ export interface LspServerStatus {
   readonly state: 'starting' | 'running' | 'stopped' | 'failed';
   readonly error?: string;
 }
-/** Where something is, in the language server protocol's own terms: lines and characters count from 0. */
+/** A position in a file as in the language server protocol: lines and characters start at 0. */
 export interface LspLocation {
   readonly uri: string;
   readonly range: {

@@ -9,7 +9,7 @@ export interface NoteSummary {
   readonly sourceAgent: string;
   /** ISO 8601 in UTC, so that texts sort by time. */
   readonly updatedAt: string;
-  /** The note that replaces this one. */
+  /** The slug of the note that replaces this one. */
   readonly supersededBy?: string;
 }
 export interface Note {
@@ -19,7 +19,7 @@ export interface Note {
   readonly frontmatter: Omit<NoteSummary, 'slug'> & { readonly tags: readonly string[] };
 }
 export interface NoteInput {
-  /** Left out: a new note, named after its title. */
+  /** Without a slug, a new note is created and named after its title. */
   readonly slug?: string;
   readonly title: string;
   readonly type: NoteType;
@@ -57,7 +57,7 @@ export interface MemoryMaintenance {
   readonly lastModelRun?: number;
   readonly running: boolean;
 }
-/** With which command-line agents the memory is registered. */
+/** The command-line agents for which the memory is registered. */
 export interface MemoryCliStatus {
   readonly claude: boolean;
   readonly codex: boolean;
@@ -69,7 +69,7 @@ export interface LearnState {
   readonly detail?: string;
   readonly error?: string;
 }
-/** An agent's use of a note is logged; a page's is not. */
+/** Notes that an agent reads are logged. A page sends no agent. */
 type Reader = { readonly agent?: string };
 
 export interface MemoryRequests {
@@ -91,7 +91,7 @@ export interface MemoryRequests {
     projectPath: string,
     filter?: { readonly agent?: string; readonly slug?: string; readonly limit?: number },
   ) => readonly MemoryActivity[];
-  /** True moves every vault into its project, false back to the user's own folder. */
+  /** True moves all notes into their projects, false moves them back to the user's folder. */
   'memory:migrate': (toProject: boolean) => Result;
   'memory:cliStatus': () => MemoryCliStatus;
   'memory:cliRegister': () => Result<Registered>;

@@ -12,12 +12,12 @@ export type ContextMenuItem =
     }
   | { readonly type: 'separator' };
 
-/** What a window's controls can do now; the menu shows the focused window's. */
+/** The state of a window's controls. The menu shows the one of the focused window. */
 export interface MenuState {
   readonly shortcuts: ShortcutMap;
   readonly context: Readonly<Partial<Record<WhenKey, boolean>>>;
   readonly recent: readonly string[];
-  /** The newest wins. */
+  /** The state with the highest revision is used. */
   readonly revision: number;
 }
 

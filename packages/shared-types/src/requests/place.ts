@@ -1,10 +1,10 @@
 import type { ArgumentKinds } from './argumentKinds';
 
-/** Where the user left off, shared by every client of a host. */
+/** The projects with which the user worked last. All clients of a host share this. */
 export interface WorkspacePlace {
   readonly openProjectPaths: readonly string[];
   readonly activeProjectPath: string | null;
-  /** The kind of client that wrote it. */
+  /** The kind of client that saved it. */
   readonly by: 'desktop' | 'web';
 }
 

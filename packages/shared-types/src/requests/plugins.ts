@@ -5,7 +5,7 @@ export interface PluginPermission {
   readonly label: string;
   readonly detail?: string;
   readonly granted: boolean;
-  /** The app can do something about it. */
+  /** True when the app can do something about it. */
   readonly actionable: boolean;
 }
 export interface PluginInfo {
@@ -15,7 +15,7 @@ export interface PluginInfo {
   readonly uses?: string;
   readonly enabled: boolean;
   readonly available: boolean;
-  /** Why it is not available. */
+  /** The reason why it is not available. */
   readonly unavailable?: string;
   readonly abilities: readonly string[];
   readonly tools: readonly string[];

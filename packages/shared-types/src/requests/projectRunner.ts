@@ -2,7 +2,7 @@ import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
 export interface ProjectScripts {
-  /** The command to suggest for a start. */
+  /** The suggested start command. */
   readonly command: string | null;
   readonly packageManager?: string;
   readonly scripts: Readonly<Record<string, string>>;

@@ -1,7 +1,7 @@
 import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
-/** A project by id, for clients that do not deal in paths. */
+/** A project with its id, for clients that do not use paths. */
 export interface KnownProject {
   readonly id: string;
   readonly name: string;
@@ -13,7 +13,7 @@ export interface ProjectsRequests {
   'projects:clone': (input: {
     readonly url: string;
   }) => Result<{ readonly path: string; readonly projectId: string }>;
-  /** The id of the project in a folder, which is recorded when it is new. */
+  /** The id of the project in a folder. A new project is registered. */
   'projects:resolve': (projectPath: string) => string;
   'projects:pathFor': (projectId: string) => string | null;
 }

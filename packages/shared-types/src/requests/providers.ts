@@ -8,7 +8,7 @@ export interface ProviderStatus {
   readonly error?: string;
 }
 export interface ProviderAuthMethod {
-  /** "oauth-browser", "api-key-paste", "local-endpoint", or another way in. */
+  /** "oauth-browser", "api-key-paste", "local-endpoint", or another method. */
   readonly kind: string;
   readonly note?: string;
   readonly installCommand?: string;
@@ -60,7 +60,7 @@ export interface QuotaWindow {
   readonly utilization?: number;
   readonly resetsAt?: number;
 }
-/** Stale: the provider did not answer, these are its last known figures. */
+/** `stale` means that the provider did not answer, and that these are its last known values. */
 export interface QuotaInfo {
   readonly label?: string;
   readonly used?: number;
@@ -87,7 +87,7 @@ export interface InstallProgress {
 export interface ProvidersRequests {
   'providers:cancelConnect': (providerId: string) => void;
   'providers:clearModelParameters': (providerId: string, modelId: string) => void;
-  /** Without input the provider's own sign-in runs, and the answer comes when it has ended. */
+  /** Without input, the provider's own sign-in runs, and the answer comes when it has ended. */
   'providers:connect': (
     providerId: string,
     input?: { readonly apiKey?: string; readonly url?: string },
@@ -112,7 +112,7 @@ export interface ProvidersRequests {
 export interface ProvidersEvents {
   'providers:installProgress': [progress: InstallProgress];
   'providers:loginPrompt': [prompt: LoginPrompt];
-  /** The list of this provider changed after it was served; ask again. */
+  /** The models of this provider have changed, and the list should be read again. */
   'providers:modelsChanged': [providerId: string];
 }
 

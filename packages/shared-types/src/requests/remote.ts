@@ -2,7 +2,7 @@ import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
 export type RemoteVisibility = 'private' | 'public';
-/** Which local ports the gateway may show. */
+/** The local ports that the gateway may forward. */
 export interface PortAccessPolicy {
   readonly mode: 'whitelist' | 'full';
   readonly allowedPorts: readonly number[];
@@ -10,7 +10,7 @@ export interface PortAccessPolicy {
 export interface RemoteStartOptions {
   readonly visibility?: RemoteVisibility;
   readonly portAccess?: PortAccessPolicy;
-  /** False: this network only, no registration at the gateway. */
+  /** False makes this computer available only in the local network, without the gateway. */
   readonly useTunnel?: boolean;
 }
 export interface TunnelStatusInfo {
@@ -36,7 +36,7 @@ export interface PairingInfo {
 export interface AccountHostRow {
   readonly hostId: string;
   readonly name: string;
-  /** "desktop", "standalone", "cloud", or what the service names next. */
+  /** "desktop", "standalone", "cloud", or a newer kind. */
   readonly kind: string;
   readonly online: boolean;
   readonly lastSeenAt: string | number | null;
@@ -45,7 +45,7 @@ export interface AccountHostRow {
 export interface AccountHostsView {
   readonly signedIn: boolean;
   readonly hosts: readonly AccountHostRow[];
-  /** Missing: the service offers none; null: the account has none yet. */
+  /** Missing when the service offers no cloud host, and null when the account has none yet. */
   readonly cloud?: { readonly state: string } | null;
   readonly error?: string;
 }
@@ -69,7 +69,7 @@ export interface RemoteRequests {
   'remote:openWebApp': () => Result;
   'remote:setKeepAwake': (on: boolean) => { readonly success: boolean };
 
-  // The wishes of paired clients; each becomes an event for the window in front.
+  // Requests from paired clients. Each becomes an event for the focused window.
   'remote:openProject': (projectPath: string) => Result;
   'remote:closeProject': (projectPath: string) => Result;
   'remote:addTerminal': (projectPath: string) => Result;

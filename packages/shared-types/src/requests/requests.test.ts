@@ -41,7 +41,7 @@ test.each([
   expect(checkArguments(channel, args)).toEqual(fault && expect.stringContaining(fault));
 });
 
-test('a handler sees what the caller left out as left out, and a meant null as null', () => {
+test('a missing argument reaches the handler as undefined, and an intended null as null', () => {
   expect(givenArguments('terminal:create', ['t1', '/garden', null])).toEqual([
     't1',
     '/garden',

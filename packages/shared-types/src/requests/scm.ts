@@ -53,13 +53,13 @@ export type ReviewEvent = 'APPROVE' | 'REQUEST_CHANGES' | 'COMMENT';
 export interface NewPullRequest {
   readonly title: string;
   readonly body?: string;
-  /** Left out: the repository's default branch. */
+  /** The default is the repository's default branch. */
   readonly base?: string;
   readonly head?: string;
   readonly draft?: boolean;
 }
 
-/** Each call goes to the provider found for the project, or set for it. */
+/** Each request goes to the provider that was detected or selected for the project. */
 export interface ScmRequests {
   'scm:listProviders': () => readonly ScmAccount[];
   'scm:getStatus': () => readonly ScmAccount[];
@@ -132,7 +132,7 @@ export interface ScmRequests {
   ) => Result;
   'scm:commitPRResolution': (projectPath: string, number: number, message?: string) => Result;
   'scm:pushPRResolution': (projectPath: string, number: number) => Result;
-  /** The branch must be pushed already. */
+  /** The branch has to be pushed before. */
   'scm:createPR': (
     projectPath: string,
     input: NewPullRequest,

@@ -13,9 +13,9 @@ export interface SearchMatch {
   readonly line: number;
   readonly column: number;
   readonly length: number;
-  /** The line; of a very long one, what stands around the match. */
+  /** The line with the match. For a very long line, the text around the match. */
   readonly lineContent: string;
-  /** How many characters of the line stand before `lineContent`; none where it is missing. */
+  /** The number of characters before `lineContent` in the line. Missing when there are none. */
   readonly contentStart?: number;
 }
 export interface SearchFile {
@@ -34,7 +34,7 @@ export interface SearchRequests {
     readonly totalMatches: number;
     readonly truncated: boolean;
   }>;
-  /** With a line and a column, the one match there. */
+  /** With a line and a column, replaces only the match at that position. */
   'search:replaceInFile': (
     filePath: string,
     searchQuery: string,

@@ -1,6 +1,6 @@
 import type { ArgumentKinds } from './argumentKinds';
 
-/** The keys that the user enters in the settings; the account's own never come here. */
+/** The keys that the user enters in the settings. The account's own tokens are not included. */
 export interface UserSecrets {
   readonly geminiApiKey?: string;
   readonly jiraSite?: string;
@@ -10,7 +10,7 @@ export interface UserSecrets {
 
 export interface SecretsRequests {
   'secrets:load': () => UserSecrets;
-  /** Changes the fields given; an empty text removes one. */
+  /** Changes the given fields. An empty text removes a key. */
   'secrets:save': (secrets: UserSecrets) => boolean;
 }
 

@@ -21,7 +21,7 @@ export interface MemorySettings {
     readonly externalClis?: boolean;
   };
 }
-/** What the settings screen and the app's own controls change. A record inside is always replaced whole. */
+/** Settings that the settings screen and other controls can change. A nested record is always replaced as a whole. */
 export interface Preferences {
   readonly defaultChatPermissionMode?: ChatPermissionMode;
   readonly useBackgroundDaemon?: boolean;
@@ -47,12 +47,12 @@ export interface Preferences {
   readonly editor?: EditorSettings;
   readonly zoomLevel?: number;
 }
-/** The settings file. Each key may be missing, and then reads as its default. */
+/** The content of the settings file. Any key may be missing, and then has its default value. */
 export interface Settings extends Preferences {
   readonly appearanceMode?: AppearanceMode;
   readonly colorTheme?: ColorTheme;
   readonly remoteKeepAwake?: boolean;
-  /** The provider and model of the AI helpers. */
+  /** The provider and the model for the AI features. */
   readonly ai?: { readonly provider: string; readonly model: string };
 }
 

@@ -3,7 +3,7 @@ import type { ArgumentKinds } from './argumentKinds';
 
 export interface ShellRequests {
   'shell:openExternal': (url: string) => void;
-  /** Answers what went wrong, or an empty text. */
+  /** Answers an error message, or an empty text when the path was opened. */
   'shell:openPath': (targetPath: string) => string;
   'shell:revealItem': (targetPath: string) => void;
   'shell:openInTerminal': (targetPath: string) => Result;

@@ -8,26 +8,26 @@ export interface OpenProjectTab {
   readonly path: string;
   readonly name: string;
 }
-/** One entry of the user's list of known folders; no two share a path. */
+/** A folder in the user's project list. Each path is in the list only once. */
 export interface SavedProject {
   readonly path: string;
   readonly name: string;
   readonly projectId?: string;
   readonly pinned?: boolean;
 }
-/** The folders that the user knows, and which of them was used last. */
+/** The project list, and the project that was used last. */
 export interface ProjectList {
   readonly projects: readonly SavedProject[];
   readonly activePath: string | null;
 }
 /**
- * What a window changes in the project list. It never sends the whole list: that would undo what another window has
- * changed since this one read it.
+ * Changes to the project list. A window never sends the whole list, because that would undo what another window has
+ * changed meanwhile.
  */
 export interface ProjectListChanges {
-  /** A folder that is on the list already keeps its name, its pin and its id. */
+  /** A folder that is already in the list keeps its name, its pin and its id. */
   readonly add?: readonly SavedProject[];
-  /** New fields, by the path that the project has so far. A new `path` says where its folder is now. */
+  /** New fields of projects. The keys are the current paths, and a new `path` means that the folder was moved. */
   readonly update?: Readonly<Record<string, Partial<SavedProject>>>;
   readonly remove?: readonly string[];
   readonly activePath?: string | null;
@@ -36,7 +36,7 @@ export interface TerminalPanes {
   readonly terminals: readonly { readonly id: string; readonly name?: string }[];
   readonly activeTerminalId: string | null;
 }
-/** A project's stored state. Fields that a client does not know pass through it unchanged. */
+/** The stored state of a project. Unknown fields are kept. */
 export interface ProjectState extends StoredEditorTabState {
   readonly projectPath: string;
   readonly projectName?: string;
@@ -47,7 +47,7 @@ export interface ProjectState extends StoredEditorTabState {
   readonly activeChatId?: string | null;
   readonly [field: string]: unknown;
 }
-/** What a window saves and reads back: its tabs, the known projects, its measures. */
+/** What a window restores: its tabs, the known projects and its layout. */
 export interface FullState {
   readonly openProjects: readonly ProjectState[];
   readonly activeProjectPath: string | null;
@@ -58,19 +58,19 @@ export interface FullState {
   readonly filePanelWidth: number;
   readonly sidebarCollapsed: boolean;
   readonly wallMode?: unknown;
-  /** Left out of a save, the settings file stays as it is. */
+  /** When it is missing, the settings file does not change. */
   readonly settings?: Settings;
 }
-/** The project list is changed through `state:changeProjects` alone. */
+/** The project list is saved only through "state:changeProjects". */
 export type SavedState = Partial<Omit<FullState, 'savedProjects' | 'lastAccessed'>>;
-/** An author that the user can commit as. */
+/** A name and an e-mail address for commits. */
 export interface GitProfile {
   readonly id: string;
   readonly name: string;
   readonly email: string;
 }
 
-/** A project's chat memory. */
+/** The instructions and pinned files that all chats of a project share. */
 export interface ProjectChatContext {
   readonly version: number;
   readonly instructions: string;
@@ -79,18 +79,18 @@ export interface ProjectChatContext {
 }
 export interface ProjectContextPin {
   readonly path: string;
-  /** False: the file is not in the working copy that was asked about. */
+  /** False when the file is missing in the given working copy. */
   readonly isValid: boolean;
 }
 
 export interface StateRequests {
   'state:load': () => FullState;
-  /** What is left out stays as it is stored. False: not saved. */
+  /** Missing fields keep their stored values. Answers false when the state could not be saved. */
   'state:save': (state: SavedState) => boolean;
   'state:saveProject': (projectPath: string, state: ProjectState) => boolean;
   'state:loadProject': (projectPath: string) => ProjectState | null;
   'state:setOpenProjects': (paths: readonly string[], activePath: string | null) => void;
-  /** Applied to the list as it is stored now; answers the result. */
+  /** Applies the changes to the stored list and answers the result. */
   'state:changeProjects': (changes: ProjectListChanges) => ProjectList;
   'state:getGitProfiles': () => readonly GitProfile[];
   'state:saveGitProfiles': (profiles: readonly GitProfile[]) => boolean;
@@ -102,10 +102,10 @@ export interface StateRequests {
   ) => ProjectChatContext;
 }
 export interface StateEvents {
-  /** Another client has changed the list. */
+  /** Another client has changed the project list. */
   'state:projectsChanged': [list: ProjectList];
 }
-/** The page waits for these while its window closes. */
+/** A page waits for the answer to these while its window closes. */
 export interface StateSyncMessages {
   'state:saveSync': (state: SavedState) => boolean;
   'state:saveProjectSync': (projectPath: string, state: ProjectState) => boolean;

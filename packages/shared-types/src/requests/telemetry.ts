@@ -7,7 +7,7 @@ export interface ErrorReport {
   readonly source?: string;
 }
 
-/** Wrong arguments are ignored: a report never makes a second failure. */
+/** Wrong arguments are ignored, so that a report never causes another error. */
 export interface TelemetryRequests {
   'telemetry:track': (name: string, properties?: Readonly<Record<string, unknown>>) => void;
   'telemetry:reportError': (report: ErrorReport) => void;

@@ -3,19 +3,19 @@ import type { ArgumentKinds } from './argumentKinds';
 
 export interface TerminalInfo {
   readonly id: string;
-  /** The folder it was started in, wherever its shell has gone since. */
+  /** The folder in which the terminal was started. The shell may have changed to another one. */
   readonly cwd: string;
 }
 export interface TerminalSize {
   readonly cols: number;
   readonly rows: number;
 }
-/** Joining a live terminal resizes nothing: this is the size that it has. */
+/** The size of the terminal. Connecting to a running terminal does not change its size. */
 export type TerminalCreateAnswer = Result<TerminalSize>;
 
 export interface TerminalOutput {
   readonly data: string;
-  /** Ask from here for what came later. */
+  /** Pass this to the next request to receive only newer output. */
   readonly cursor: number;
 }
 export interface TerminalBusy {
@@ -50,7 +50,7 @@ export interface TerminalRequests {
     cols?: number,
     rows?: number,
   ) => TerminalCreateAnswer;
-  /** False while no such terminal is ready; the caller tries again. */
+  /** False while the terminal does not exist or is not ready. The caller should try again. */
   'terminal:write': (id: string, data: string) => boolean;
   'terminal:attach': (id: string) => TerminalOutput | null;
   'terminal:resize': (id: string, cols: number, rows: number) => void;
@@ -64,7 +64,7 @@ export interface TerminalRequests {
     pcm16Base64: string,
     sampleRate: number,
   ) => Result<{ readonly text: string }>;
-  /** The known agent tool that the shell runs. */
+  /** The known agent program that runs in the terminal. */
   'terminal:program': (id: string) => string | null;
   'terminal:taskTitles': () => Readonly<Record<string, string>>;
 }

@@ -15,7 +15,7 @@ export type UpdateStatus = (
   | ({ readonly status: 'downloading'; readonly progress: number } & OfferedVersion)
   | { readonly status: 'error'; readonly error: string }
 ) & {
-  /** Notes of the version that runs now. */
+  /** The release notes of the installed version. */
   readonly whatsNew?: ReleaseNotes;
 };
 

@@ -5,7 +5,7 @@ export interface WatcherRequests {
   'watcher:stop': (projectPath: string) => void;
 }
 export interface WatcherEvents {
-  /** The path exactly as it was given to the start. */
+  /** The same path as in "watcher:start". */
   'watcher:files-changed': [projectPath: string];
 }
 

@@ -4,7 +4,7 @@ export interface WindowRequests {
   'window:reload': () => void;
   'window:new': () => void;
   'window:newWithProject': (projectPath: string) => void;
-  /** A tab dropped at a point of the screen goes to the window there, if there is one. */
+  /** Moves a tab to the window at a point of the screen, if there is one. */
   'window:transferProjectToWindow': (
     screenX: number,
     screenY: number,

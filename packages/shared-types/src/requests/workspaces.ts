@@ -1,7 +1,7 @@
 import type { Result } from '../result';
 import type { ArgumentKinds } from './argumentKinds';
 
-/** Projects that the user opens together. */
+/** A set of projects that the user opens together. */
 export interface WorkspaceSet {
   readonly id: string;
   readonly name: string;

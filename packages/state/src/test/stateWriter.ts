@@ -3,7 +3,7 @@ import { saveChatSessions } from '../chatSessions';
 import { updateGlobalState } from '../globalState';
 import { updateSettings } from '../settings';
 
-/** A process of its own that adds to the state again and again, and names each chat that is saved. */
+/** A separate process that keeps adding to the stored state and prints the id of each chat once it is saved. */
 const [stateDir = '', name = '', rounds = '0'] = process.argv.slice(2);
 for (let round = 0; round < Number(rounds); round += 1) {
   updateSettings(({ zoomLevel = 0, ...rest }) => ({ ...rest, zoomLevel: zoomLevel + 1 }), stateDir);
