@@ -10,6 +10,7 @@ import { EditorHost } from './editor/EditorHost';
 import type { EditorOptions } from './editor/editorOptions';
 import type { FileState } from './editor/openFiles';
 import { onEditorReveal, type RevealRequest, takePendingReveal } from './editor/revealRequests';
+import { useLanguageHelp } from './editor/useLanguageHelp';
 import { useOpenFile } from './editor/useOpenFile';
 import type { FileEditorProps } from './props';
 import './FileEditor.css';
@@ -27,6 +28,7 @@ function stateText({ isSaving, isUnsaved, isGone, wasSaved }: FileState): string
 /** One text file of a project. */
 export function FileEditor({ path, projectPath, label, active, onDirtyChange }: FileEditorProps) {
   const opened = useOpenFile(path, projectPath, active);
+  useLanguageHelp(opened?.state.text, path, projectPath, active);
   const editor = useRef<Editor>(undefined);
   const isUnsaved = opened?.state.isUnsaved ?? false;
   const tellDirty = useEffectEvent(onDirtyChange);

@@ -6,6 +6,7 @@ import { startProjectCache } from './files/startProjectCache';
 import { startWatcher } from './files/startWatcher';
 import { startGit } from './git/startGit';
 import type { HostCore, StartService } from './hostCore';
+import { startLanguageServers } from './lsp/startLanguageServers';
 import { startProjects } from './projects/startProjects';
 import { startWorkspaces } from './projects/startWorkspaces';
 import { startProjectRunner } from './runner/startProjectRunner';
@@ -28,6 +29,7 @@ const SERVICES: readonly StartService[] = [
   startProjectCache,
   startWatcher,
   startSearch,
+  startLanguageServers,
   startGit,
   startTerminals,
   startProjectRunner,

@@ -26,6 +26,7 @@ export const EDITOR_OPTIONS = {
   automaticLayout: true,
   // Hints and suggestions may reach beyond a narrow column.
   fixedOverflowWidgets: true,
+  gotoLocation: { multipleDefinitions: 'goto' },
   // The words of a file are no suggestions for its next one.
   wordBasedSuggestions: 'off',
   // Other alphabets are no fault; what cannot be seen, and what reverses a line, still shows.

@@ -22,13 +22,37 @@ import 'monaco-editor/languages/definitions/yaml/register';
 import * as monaco from 'monaco-editor/editor';
 import EditorWorker from 'monaco-editor/editor/editor.worker?worker';
 import { jsonDefaults } from 'monaco-editor/languages/features/json/register';
+import { bridge } from '../../app/bridge';
+import { dispatchAppCommand } from '../../app/commandBus';
 import { followAppTheme } from './editorTheme';
+import { requestEditorReveal } from './revealRequests';
 
 /** Diffs, links and words are worked out beside the page. */
 self.MonacoEnvironment = { getWorker: () => new EditorWorker() };
 // Colours alone: everything else of this language would start a second worker.
 jsonDefaults.setModeConfiguration({ tokens: true });
 followAppTheme(monaco);
+
+monaco.editor.registerLinkOpener({
+  async open({ scheme, ...link }) {
+    if (!/^(https?|mailto)$/.test(scheme)) return false;
+    await bridge.shell?.openExternal?.(monaco.Uri.from({ scheme, ...link }).toString(true));
+    return true;
+  },
+});
+/** A definition in another file opens as every other file does. */
+monaco.editor.registerEditorOpener({
+  openCodeEditor(source, address, place) {
+    if (address.scheme !== 'file' || address.toString() === source.getModel()?.uri.toString())
+      return false;
+    const { lineNumber, column } =
+      place && 'startLineNumber' in place
+        ? { lineNumber: place.startLineNumber, column: place.startColumn }
+        : { lineNumber: 1, column: 1, ...place };
+    requestEditorReveal({ path: address.fsPath, line: lineNumber, column });
+    return dispatchAppCommand('file.open', address.fsPath);
+  },
+});
 
 export { monaco };
 export type Monaco = typeof monaco;
