@@ -125,3 +125,35 @@ test('a search hit is selected, also in a file that is not open yet', async () =
   await userEvent.keyboard('ei');
   await shows('low', 'heih', '');
 });
+
+test('a script shows the problems that its server finds, and takes completions with their imports', async () => {
+  const script = `${GARDEN}/tides.ts`;
+  disk.set(script, 'now');
+  const at = (from: number, to: number) => ({
+    start: { line: 0, character: from },
+    end: { line: 0, character: to },
+  });
+  const [kind, sortText] = [6, '15'];
+  const bracketed = { label: 'Symbol', filterText: '.Symbol', kind, sortText };
+  const imported = { newText: "import './sea';\n", range: at(0, 0) };
+  host.answer('lsp.ts.request', ({ method, params }: { method: string; params: object }) => {
+    if (method === 'completionItem/resolve') return { ...params, additionalTextEdits: [imported] };
+    if (method !== 'textDocument/completion') return null;
+    return [
+      { ...bracketed, textEdit: { newText: '[Symbol]', range: at(3, 4) } },
+      { label: 'charAt', kind, sortText: '11' },
+    ];
+  });
+  await open(script);
+  await expect.poll(() => host.callsOf('lsp.ts.changeDocument').length).toBe(1);
+  const uri = `file://${script}`;
+  host.emit('lsp.ts.onDiagnostics', { uri, diagnostics: [{ range: at(0, 3), message: 'No.' }] });
+  await expect.poll(() => document.querySelector('.squiggly-error')).toBeTruthy();
+
+  await userEvent.keyboard('{End}.');
+  await expect.element(page.getByRole('option', { name: 'charAt' })).toHaveClass('focused');
+  await userEvent.keyboard('Sy');
+  await expect.element(page.getByRole('option', { name: 'charAt' })).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  await shows("import './sea';", 'now[Symbol]');
+});

@@ -2,10 +2,14 @@ import type { Bridge } from '@brenvik/shared-types';
 import type { Stop } from '@brenvik/shared-types/stop';
 
 type Methods<Namespace extends keyof Bridge> = keyof Bridge[Namespace] & string;
-/** "settings.getSettings", "menu.onAction". */
-export type BridgeMethod = {
-  [Namespace in keyof Bridge]: `${Namespace}.${Methods<Namespace>}`;
-}[keyof Bridge];
+/** "settings.getSettings", "menu.onAction", "lsp.ts.request". */
+export type BridgeMethod =
+  | {
+      [Namespace in keyof Bridge]: `${Namespace}.${Methods<Namespace>}`;
+    }[keyof Bridge]
+  | `${(typeof NESTED)[number]}.${string}`;
+
+const NESTED = ['lsp.ts', 'lsp.volar', 'lsp.status'] as const;
 
 /** By method: the value it answers, or a function that gets the arguments. `null` for a namespace: it is missing. */
 export type FakeAnswers = Partial<Record<BridgeMethod, unknown>> & {
@@ -60,10 +64,12 @@ export function installFakeBridge(answers: FakeAnswers = {}): FakeBridge {
       return name in LOCAL ? value : Promise.resolve(value);
     };
   }
-  const namespace = (name: string) =>
-    known.get(name) === null
-      ? undefined
-      : new Proxy({}, { get: (_none, key) => method(`${name}.${String(key)}` as BridgeMethod) });
+  function namespace(name: string): object | undefined {
+    if (known.get(name) === null) return undefined;
+    const member = (key: string) =>
+      (NESTED as readonly string[]).includes(key) ? namespace(key) : method(key as BridgeMethod);
+    return new Proxy({}, { get: (_none, key) => member(`${name}.${String(key)}`) });
+  }
 
   globalThis.platform = new Proxy({} as Bridge, { get: (_none, name) => namespace(String(name)) });
   globalThis.bridge = globalThis.platform;

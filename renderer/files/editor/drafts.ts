@@ -1,3 +1,5 @@
+import { writeStorage } from '../../app/storage';
+
 /**
  * What was typed and never saved. It outlives its editor, the page and the app, and comes back when the file is opened
  * again.
@@ -15,6 +17,7 @@ interface StoredDraft extends Draft {
 }
 
 const STORE = 'drafts';
+const LEAVING = 'brenvik-draft:';
 
 /** Two windows may edit one file, and each has drafts of its own. */
 const PAGE = crypto.randomUUID();
@@ -34,40 +37,63 @@ const answered = <T>(request: IDBRequest<T>) =>
   });
 
 let opening: Promise<IDBDatabase> | undefined;
-let database: IDBDatabase | undefined;
 async function openDatabase(): Promise<IDBDatabase> {
   opening ??= (async () => {
     const request = indexedDB.open('brenvik-drafts', 1);
     request.onupgradeneeded = () =>
       request.result.createObjectStore(STORE, { keyPath: ['path', 'page'] });
-    database = await answered(request);
-    return database;
+    return answered(request);
   })();
   return opening;
 }
-
-/** In one go with the call where the database is open: a page that is leaving gets no second turn. */
-function change(act: (store: IDBObjectStore) => void): void {
-  const run = (opened: IDBDatabase) => {
-    const transaction = opened.transaction(STORE, 'readwrite');
-    act(transaction.objectStore(STORE));
-    transaction.commit();
-  };
-  // Without storage (a private window, a full disk) drafts last as long as the page.
-  if (database) run(database);
-  else openDatabase().then(run, () => undefined);
+async function change(act: (store: IDBObjectStore) => void): Promise<void> {
+  try {
+    act((await openDatabase()).transaction(STORE, 'readwrite').objectStore(STORE));
+  } catch {
+    // Without storage (a private window, a full disk) drafts last as long as the page.
+  }
 }
 
+const lastKeyOf = (path: string) => `${LEAVING}${PAGE}:${path}`;
 const own = new Map<string, Draft>();
+const stored = (path: string, draft: Draft): StoredDraft => ({
+  ...draft,
+  path,
+  page: PAGE,
+  keptAt: Date.now(),
+});
 
 export function keepDraft(path: string, draft: Draft): void {
   own.set(path, draft);
-  const stored: StoredDraft = { ...draft, path, page: PAGE, keptAt: Date.now() };
-  change((store) => store.put(stored));
+  void change((store) => store.put(stored(path, draft)));
+}
+
+/** The database no longer takes what a page hands it while it leaves. This storage does, up to a few megabytes. */
+export function keepLastDraft(path: string, draft: Draft): void {
+  own.set(path, draft);
+  try {
+    localStorage.setItem(lastKeyOf(path), JSON.stringify(stored(path, draft)));
+  } catch {
+    // Of a text as long as that, what was typed since the last pause is lost.
+  }
 }
 
 export function forgetDraft(path: string): void {
-  if (own.delete(path)) change((store) => store.delete([path, PAGE]));
+  if (!own.delete(path)) return;
+  void change((store) => store.delete([path, PAGE]));
+  writeStorage(lastKeyOf(path), undefined);
+}
+
+function takeLastDrafts(path: string, isLeft: (page: string) => boolean): StoredDraft[] {
+  const keys = Object.keys(localStorage).filter(
+    (key) => key.startsWith(LEAVING) && key.endsWith(`:${path}`),
+  );
+  return keys.flatMap((key) => {
+    const draft: StoredDraft = JSON.parse(localStorage.getItem(key) ?? '');
+    if (draft.path !== path || !isLeft(draft.page)) return [];
+    localStorage.removeItem(key);
+    return [draft];
+  });
 }
 
 /** This page's draft of the file, or the last one of a page that is gone. */
@@ -75,19 +101,17 @@ export async function findDraft(path: string): Promise<Draft | undefined> {
   const known = own.get(path);
   if (known) return known;
   try {
+    const alive = await pagesAlive();
+    const isLeft = (page: string) => !alive.has(lockOf(page));
     const store = (await openDatabase()).transaction(STORE).objectStore(STORE);
     const ofPath = IDBKeyRange.bound([path], [path, []]);
-    const stored: readonly StoredDraft[] = await answered(store.getAll(ofPath));
-    if (stored.length === 0) return undefined;
-    const alive = await pagesAlive();
-    const left = stored
-      .filter(({ page }) => !alive.has(lockOf(page)))
-      .toSorted((one, other) => other.keptAt - one.keptAt);
-    const [newest] = left;
+    const kept: readonly StoredDraft[] = await answered(store.getAll(ofPath));
+    const left = [...kept.filter(({ page }) => isLeft(page)), ...takeLastDrafts(path, isLeft)];
+    const newest = left.toSorted((one, other) => one.keptAt - other.keptAt).at(-1);
     if (!newest) return undefined;
     // From now on it is this page's.
     keepDraft(path, newest);
-    change((all) => {
+    void change((all) => {
       for (const { page } of left) all.delete([path, page]);
     });
     return newest;

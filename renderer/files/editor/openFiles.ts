@@ -5,7 +5,7 @@ import { bridge } from '../../app/bridge';
 import { createStore } from '../../app/store';
 import { raiseEvent } from '../../app/windowEvents';
 import { changedPart, diskChangeKind, lineEndOf, withoutMark } from './diskText';
-import { type Draft, findDraft, forgetDraft, keepDraft } from './drafts';
+import { type Draft, findDraft, forgetDraft, keepDraft, keepLastDraft } from './drafts';
 import type { EditorText } from './sharedTexts';
 
 export interface FileState {
@@ -153,8 +153,12 @@ export class OpenFile {
   }
 
   /** What was typed since the last pause. */
-  keepEdits(): void {
-    if (this.#pause !== undefined) this.#pauseEdits();
+  keepEdits(keep = keepDraft): void {
+    if (this.#pause === undefined) return;
+    clearTimeout(this.#pause);
+    this.#pause = undefined;
+    const draft = this.draft();
+    if (draft) keep(this.path, draft);
   }
 
   #markSaved(version = this.state.text?.getAlternativeVersionId() ?? 0): void {
@@ -338,5 +342,5 @@ export function closeDeletedFiles(path: string): void {
 
 // A page that leaves (closed, loaded again) keeps what was typed until now.
 addEventListener('pagehide', () => {
-  for (const file of files.values()) file.keepEdits();
+  for (const file of files.values()) file.keepEdits(keepLastDraft);
 });
