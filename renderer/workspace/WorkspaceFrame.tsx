@@ -4,16 +4,14 @@ import { useWindowKeys } from '../app/pageKeys';
 import { readStoredNumber, writeStorage } from '../app/storage';
 import { useFocusReturn } from '../app/useFocusReturn';
 import {
-  ASSISTANT_WIDTH,
   clampSidebarWidth,
-  clampSidePanelWidth,
   DEFAULT_PANEL_SHARE,
   DEFAULT_SIDEBAR_WIDTH,
-  LEAST_WITH_ASSISTANT,
+  fitFrame,
   MAX_SIDEBAR_WIDTH,
-  MIN_PANEL_WIDTH,
   MIN_SIDEBAR_WIDTH,
 } from './frameSizes';
+import { useIsFilesColumnShown } from './sidePanel/useFilesColumn';
 import type { WorkspaceView } from './workspaceView';
 import './WorkspaceFrame.css';
 
@@ -53,12 +51,18 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
   const isDrawerOpen = isCompact && isSidebarOpen;
   useWindowKeys(({ key }) => key === 'Escape' && props.onCloseDrawer(), { enabled: isDrawerOpen });
 
-  const railWidth = isSidebarOpen ? sidebarWidth + 1 : 0;
-  // Where there is no room for all of it, the assistant lies over its neighbour.
-  const isAssistantOver = windowWidth < railWidth + LEAST_WITH_ASSISTANT;
-  const takenWidth = railWidth + (assistant && !isAssistantOver ? ASSISTANT_WIDTH : 0);
-  const clampPanel = (width: number) => clampSidePanelWidth(width, windowWidth, takenWidth);
-  const panelWidth = clampPanel(panelShare * windowWidth);
+  const hasFiles = useIsFilesColumnShown();
+  const fit = (wanted: number) =>
+    fitFrame({
+      windowWidth,
+      sidebarWidth: isSidebarOpen ? sidebarWidth + 1 : 0,
+      panelWidth: isPanelOpen ? wanted : undefined,
+      hasFiles,
+      hasAssistant: Boolean(assistant),
+    });
+  const { panelWidth, isPanelOver, assistantWidth, isAssistantOver } = fit(
+    panelShare * windowWidth,
+  );
 
   function resizeSidebar(width: number) {
     const next = clampSidebarWidth(width);
@@ -66,7 +70,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
     writeStorage(SIDEBAR_KEY, String(next));
   }
   function resizePanel(width: number) {
-    const share = clampPanel(width) / windowWidth;
+    const share = fit(width).panelWidth / windowWidth;
     setPanelShare(share);
     writeStorage(PANEL_KEY, String(share));
   }
@@ -77,7 +81,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
       className="workspace-assistant"
       aria-label="Assistant"
       data-over={isAssistantOver || undefined}
-      style={{ width: ASSISTANT_WIDTH }}
+      style={{ width: assistantWidth }}
     >
       {assistant}
     </aside>
@@ -115,13 +119,13 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
       )}
       <main className="workspace-main">{props.main}</main>
       {assistantSide === 'left' && dock}
-      {isPanelOpen && !isCompact && (
+      {isPanelOpen && !isPanelOver && !isCompact && (
         <Splitter
           label="Resize review panel"
           after
           value={panelWidth}
-          min={MIN_PANEL_WIDTH}
-          max={clampPanel(windowWidth)}
+          min={fit(0).panelWidth}
+          max={fit(windowWidth).panelWidth}
           initial={DEFAULT_PANEL_SHARE * windowWidth}
           onChange={resizePanel}
         />
@@ -130,6 +134,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
       <aside
         className="workspace-panel"
         aria-label="Side panel"
+        data-over={(isPanelOver && !isCompact) || undefined}
         hidden={!isPanelOpen}
         style={widthOf(panelWidth)}
       >

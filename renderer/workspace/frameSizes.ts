@@ -4,16 +4,46 @@ export const MAX_SIDEBAR_WIDTH = 420;
 /** Of the window: the panel keeps its proportion when the window is resized. */
 export const DEFAULT_PANEL_SHARE = 0.32;
 export const MIN_PANEL_WIDTH = 300;
-/** What the work in the middle keeps. */
+/** The pages of the panel beside a tree in which names can be read. Where there is no room for it, the tree lies over the pages. */
+const PANEL_WIDTH_WITH_FILES = 490;
 const MIN_MAIN_WIDTH = 360;
-export const ASSISTANT_WIDTH = 400;
-export const LEAST_WITH_ASSISTANT = MIN_MAIN_WIDTH + MIN_PANEL_WIDTH + ASSISTANT_WIDTH;
+const ASSISTANT_WIDTH = 400;
 
 export const clampSidebarWidth = (width: number) =>
   Math.min(Math.max(Math.round(width), MIN_SIDEBAR_WIDTH), MAX_SIDEBAR_WIDTH);
 
-/** In a small window the panel gives way first, down to the least that shows something. */
-export function clampSidePanelWidth(width: number, windowWidth: number, railWidth: number): number {
-  const room = Math.max(MIN_PANEL_WIDTH, windowWidth - railWidth - MIN_MAIN_WIDTH);
-  return Math.round(Math.min(Math.max(width, MIN_PANEL_WIDTH), room));
+interface FrameParts {
+  readonly windowWidth: number;
+  /** 0 while the sidebar is closed. */
+  readonly sidebarWidth: number;
+  /** What the user has chosen for the side panel. Missing while the panel is closed. */
+  readonly panelWidth: number | undefined;
+  /** The side panel shows the files, too. */
+  readonly hasFiles: boolean;
+  readonly hasAssistant: boolean;
+}
+
+/**
+ * The main area keeps its least width. In a narrow window the side panel gets smaller first, then the assistant lies over
+ * its neighbour, and last the panel lies over the main area.
+ */
+export function fitFrame({ windowWidth, sidebarWidth, panelWidth, ...has }: FrameParts) {
+  const least = panelWidth === undefined ? 0 : MIN_PANEL_WIDTH;
+  const besideMain = windowWidth - sidebarWidth - MIN_MAIN_WIDTH;
+  const isAssistantOver = has.hasAssistant && besideMain < least + ASSISTANT_WIDTH;
+  const room = besideMain - (has.hasAssistant && !isAssistantOver ? ASSISTANT_WIDTH : 0);
+  const isPanelOver = room < least;
+
+  const useful = has.hasFiles ? PANEL_WIDTH_WITH_FILES : MIN_PANEL_WIDTH;
+  const fitted = isPanelOver
+    ? MIN_PANEL_WIDTH
+    : Math.round(Math.min(Math.max(panelWidth ?? 0, useful), room));
+  return {
+    isPanelOver,
+    isAssistantOver,
+    panelWidth: fitted,
+    // Over the panel it leaves the main area free.
+    assistantWidth:
+      isAssistantOver && least > 0 ? Math.min(ASSISTANT_WIDTH, fitted) : ASSISTANT_WIDTH,
+  };
 }

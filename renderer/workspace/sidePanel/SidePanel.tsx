@@ -264,20 +264,29 @@ export function SidePanel({
         </div>
         {files.isShown && (
           <>
-            <Splitter
-              label="Resize files"
-              after
-              value={files.width}
-              min={Math.min(FILES_COLUMN_MIN_WIDTH, files.width)}
-              max={FILES_COLUMN_MAX_WIDTH}
-              initial={FILES_COLUMN_DEFAULT_WIDTH}
-              onChange={files.resize}
-            />
-            <div className="side-panel-files" style={{ width: files.width }}>
+            {!files.isOver && (
+              <Splitter
+                label="Resize files"
+                after
+                value={files.width}
+                min={FILES_COLUMN_MIN_WIDTH}
+                max={FILES_COLUMN_MAX_WIDTH}
+                initial={FILES_COLUMN_DEFAULT_WIDTH}
+                onChange={files.resize}
+              />
+            )}
+            <div
+              className="side-panel-files"
+              data-over={files.isOver || undefined}
+              style={{ width: files.width }}
+            >
               <PaneBoundary label="Files">
                 <FileTree
                   {...{ cwd, active }}
-                  onOpenFile={openFile}
+                  onOpenFile={(path) => {
+                    openFile(path);
+                    files.leave();
+                  }}
                   openPath={activeTab && isPanelFile(activeTab) ? activeTab.path : undefined}
                   onPathChanged={moveOpenFiles}
                   onPathDeleted={closeDeletedFiles}

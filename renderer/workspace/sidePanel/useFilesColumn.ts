@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { readStoredNumber, writeStorage } from '../../app/storage';
-import { useStoredFlag } from '../../app/useStoredFlag';
+import { readStorage, readStoredNumber, writeStorage } from '../../app/storage';
+import { createStore, useStore } from '../../app/store';
 
 const FILES_KEY = 'brenvik-panel-files';
 const FILES_WIDTH_KEY = 'brenvik-panel-files-width';
@@ -22,11 +22,20 @@ export function filesColumnWidth(wanted: number, bodyWidth: number | undefined):
     : Math.min(width, Math.max(0, bodyWidth - PAGES_MIN_WIDTH));
 }
 
+const filesColumn = createStore(readStorage(FILES_KEY) === '1');
+/** In the side panels of all projects. */
+export const useIsFilesColumnShown = () => useStore(filesColumn);
+
+function setShown(isShown: boolean): void {
+  filesColumn.set(isShown);
+  writeStorage(FILES_KEY, isShown ? '1' : '0');
+}
+
 /** The tree at the right edge: whether it is there, and how wide it may be. */
 export function useFilesColumn() {
   const body = useRef<HTMLDivElement>(null);
   const [bodyWidth, setBodyWidth] = useState<number>();
-  const [isShown, setShown] = useStoredFlag(FILES_KEY);
+  const isShown = useIsFilesColumnShown();
   const [wanted, setWanted] = useState(() =>
     readStoredNumber(FILES_WIDTH_KEY, FILES_COLUMN_DEFAULT_WIDTH),
   );
@@ -39,11 +48,17 @@ export function useFilesColumn() {
     return () => observer.disconnect();
   }, [isShown]);
 
+  const beside = filesColumnWidth(wanted, bodyWidth);
+  /** Beside the pages it would be a strip in which no name can be read. */
+  const isOver = beside < FILES_COLUMN_MIN_WIDTH;
   return {
     body,
     isShown,
-    width: filesColumnWidth(wanted, bodyWidth),
+    isOver,
+    width: isOver ? Math.min(wanted, bodyWidth ?? wanted) : beside,
     show: () => setShown(true),
+    /** Over the pages, it goes when a file has been chosen. */
+    leave: () => isOver && setShown(false),
     toggle: () => setShown(!isShown),
     resize(width: number) {
       const next = clampFilesColumnWidth(width);

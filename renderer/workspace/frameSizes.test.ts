@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { fitFrame } from './frameSizes';
+
+const SIDEBAR = 265;
+
+/** "main 627 | panel 400", and in brackets what lies over the others. */
+function arranged(windowWidth: number, sidebarWidth: number, open: string): string {
+  const has = (part: string) => open.includes(part);
+  const fitted = fitFrame({
+    windowWidth,
+    sidebarWidth,
+    panelWidth: has('panel') ? 0.32 * windowWidth : undefined,
+    hasFiles: has('files'),
+    hasAssistant: has('assistant'),
+  });
+  const { panelWidth, isPanelOver, isAssistantOver } = fitted;
+  const docked =
+    (has('panel') && !isPanelOver ? panelWidth : 0) +
+    (has('assistant') && !isAssistantOver ? 400 : 0);
+  const main = `main ${windowWidth - sidebarWidth - docked}`;
+  const panel = has('panel') && `panel ${panelWidth}`;
+  const assistant = has('assistant') && 'assistant';
+  return [main, isPanelOver ? `(${panel})` : panel, isAssistantOver ? `(${assistant})` : assistant]
+    .filter(Boolean)
+    .join(' | ');
+}
+
+test.each([
+  [1920, SIDEBAR, 'panel files assistant', 'main 641 | panel 614 | assistant'],
+  [1392, SIDEBAR, 'panel', 'main 682 | panel 445'],
+  [1392, SIDEBAR, 'panel files', 'main 637 | panel 490'],
+  [1392, SIDEBAR, 'panel files assistant', 'main 360 | panel 367 | assistant'],
+  [1280, SIDEBAR, 'panel assistant', 'main 605 | panel 410 | (assistant)'],
+  [1100, SIDEBAR, 'assistant', 'main 435 | assistant'],
+  [1100, SIDEBAR, 'panel files', 'main 360 | panel 475'],
+  [900, SIDEBAR, 'panel', 'main 635 | (panel 300)'],
+  [700, SIDEBAR, 'panel files', 'main 435 | (panel 300)'],
+])('%i px with a sidebar of %i and the %s', (windowWidth, sidebarWidth, open, expected) =>
+  expect(arranged(windowWidth, sidebarWidth, open)).toBe(expected),
+);
