@@ -211,6 +211,17 @@ test('a sign-in ends when it is cancelled, or when the next one begins', async (
   expect(await second).toEqual(cancelled);
 });
 
+test('a browser that cannot be opened is told in a sentence', async () => {
+  const browser = () => {
+    throw new Error('No program could open https://accounts.example/?long=1.');
+  };
+  const desktop = await startDesktop({ apiUrl: await remoteService(), browser, env: clientIds });
+  expect(await desktop.ask('auth:login', 'github')).toEqual({
+    success: false,
+    error: expect.stringMatching(/^Brenvik could not open your browser\./),
+  });
+});
+
 test('the provider’s id comes from the service, and from the last time when it is away', async () => {
   const desktop = { google: clientIds.GOOGLE_CLIENT_ID, github: 'https://evil.example' };
   const apiUrl = await remoteService(({ path }) =>

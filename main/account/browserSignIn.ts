@@ -24,6 +24,8 @@ interface Flow {
 }
 
 const FORM_BYTES = 64 * 1024;
+const NO_BROWSER =
+  'Brenvik could not open your browser. Choose a default browser in the system settings, then try again.';
 const NOT_STARTED_HERE = { refusal: 'This sign-in was not started here' };
 
 const randomHex = () => randomBytes(16).toString('hex');
@@ -173,8 +175,8 @@ export function signInWithBrowser(
     server.on('error', cancel);
     server.listen(0, '127.0.0.1', () => {
       redirectUri = `http://127.0.0.1:${(server.address() as AddressInfo).port}${callbackPath}`;
-      openExternal(flow.authorizationUrl(redirectUri)).catch((error) => {
-        reject(error);
+      openExternal(flow.authorizationUrl(redirectUri)).catch((cause) => {
+        reject(new Error(NO_BROWSER, { cause }));
         end();
       });
     });

@@ -5,9 +5,5 @@ test.each([
   ['fetch failed', /cannot reach the account service\. Check your connection/],
   ['HTTP 503', /could not sign you in \(HTTP 503\)/],
   [`Unexpected token '<', "<html>\n</html>" is not valid JSON`, /^The account service sent an/],
-  [
-    'No program could open https://accounts.example/?long=1.',
-    /^Brenvik could not open your browser/,
-  ],
   ['The e-mail or the password is wrong.', /^The e-mail or the password is wrong\.$/],
 ])('%j is told in a sentence', (error, told) => expect(signInProblem(error)).toMatch(told));

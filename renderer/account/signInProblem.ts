@@ -7,10 +7,6 @@ const MEANINGS: readonly (readonly [RegExp, string])[] = [
     /^fetch failed$/,
     'Brenvik cannot reach the account service. Check your connection and try again.',
   ],
-  [
-    /^No program could open .*$/s,
-    'Brenvik could not open your browser. Choose a default browser in the system settings, then try again.',
-  ],
   [/^HTTP 429$/, `The account service has too much to do. ${AGAIN}`],
   [/^HTTP \d+$/, `The account service could not sign you in ($&). ${AGAIN}`],
   [/^.*\bJSON\b.*$/s, `The account service sent an answer that Brenvik cannot read. ${AGAIN}`],

@@ -1,3 +1,4 @@
+import type { MenuState } from '@brenvik/shared-types';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -171,13 +172,20 @@ test('nobody who is signed out reaches the projects by keys or by the menu', asy
   await expect.element(page.getByRole('navigation', { name: 'Settings' })).not.toBeInTheDocument();
 });
 
-test('a recent project whose folder is gone is not opened', async () => {
-  const { fake } = await openApp({ 'fs.readDirectory': null });
+test('a recent project whose folder is gone is not opened, and not offered again', async () => {
+  const savedProjects = [{ path: '/gone/garden', name: 'garden' }];
+  const { fake } = await openApp({
+    'state.load': { ...stored, savedProjects },
+    'fs.readDirectory': null,
+  });
+  const offered = () =>
+    (fake.callsOf('menu.setState') as [MenuState][]).map(([{ recent }]) => recent).at(-1);
   await isActive('harbour');
   fake.emit('menu.onAction', 'openRecent::/code/tidebook');
   await isActive('tidebook');
+  await expect.poll(offered).toEqual(['/gone/garden']);
   fake.emit('menu.onAction', 'openRecent::/gone/garden');
-  await expect.poll(() => fake.callsOf('fs.readDirectory')).toContainEqual(['/gone/garden', 0]);
+  await expect.poll(offered).toEqual([]);
   fake.emit('menu.onAction', 'openRecent::/code/harbour');
   await isActive('harbour');
   expect(tabs()).toEqual(['tidebook', 'harbour']);

@@ -27,12 +27,14 @@ let stored: readonly SavedProject[] = [];
 let unstored: readonly ProjectListChanges[] = [];
 
 const RECENT_PROJECTS = 8;
+/** Folders that were not there when they were last looked for. */
+const gone = new Set<string>();
 
 function show(facts: Partial<KnownProjects> = {}): void {
   const { projects } = unstored.reduce(applyProjectChanges, { projects: stored, activePath: null });
   known.set({ ...known.snapshot(), ...facts, projects });
   // The menu leads back to the folders that came last.
-  const paths = projects.map(({ path }) => path).filter(Boolean);
+  const paths = projects.map(({ path }) => path).filter((path) => path && !gone.has(path));
   setRecentProjects(paths.slice(-RECENT_PROJECTS).reverse());
 }
 
@@ -103,9 +105,15 @@ export async function addProject(project: SavedProject): Promise<SavedProject> {
   return entry() ?? project;
 }
 
-/** When nobody can tell, it is taken to be there. */
-export const isFolderGone = async (path: string): Promise<boolean> =>
-  (await bridge.fs?.readDirectory?.(path, 0).catch(() => undefined)) === null;
+/** When nobody can tell, it is taken to be there. The menu no longer offers a folder that is gone. */
+export async function isFolderGone(path: string): Promise<boolean> {
+  const isGone = (await bridge.fs?.readDirectory?.(path, 0).catch(() => undefined)) === null;
+  if (isGone === gone.has(path)) return isGone;
+  if (isGone) gone.add(path);
+  else gone.delete(path);
+  show();
+  return isGone;
+}
 
 /** Null: the user chose none. */
 export async function openFolderAsProject(): Promise<SavedProject | null> {
