@@ -41,7 +41,7 @@ export default {
       icon: 'commit',
       keys: DEFAULT_SHORTCUTS['panel.review'],
       order: 2,
-      component: notYet('The review of changes is'),
+      component: loadOnUse(async () => (await import('./review/ReviewPanel')).ReviewPanel),
     },
     {
       kind: 'prs',

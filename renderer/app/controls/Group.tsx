@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, use } from 'react';
 import { Caret } from './Icon';
+import { RowStop } from './rowStop';
 
 interface GroupProps {
   title: ReactNode;
@@ -11,16 +12,19 @@ interface GroupProps {
 }
 
 /** The heading above some rows. */
-export const Group = ({ title, end, expanded, onToggle }: GroupProps) => (
-  <div className="group">
-    {onToggle ? (
-      <button type="button" aria-expanded={expanded} onClick={onToggle}>
-        <Caret />
-        {title}
-      </button>
-    ) : (
-      title
-    )}
-    {end !== undefined && <span className="group-end">{end}</span>}
-  </div>
-);
+export function Group({ title, end, expanded, onToggle }: GroupProps) {
+  const tabIndex = use(RowStop);
+  return (
+    <div className="group">
+      {onToggle ? (
+        <button type="button" tabIndex={tabIndex} aria-expanded={expanded} onClick={onToggle}>
+          <Caret />
+          {title}
+        </button>
+      ) : (
+        title
+      )}
+      {end !== undefined && <span className="group-end">{end}</span>}
+    </div>
+  );
+}
