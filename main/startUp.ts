@@ -1,6 +1,12 @@
 import { messageOf } from '@brenvik/shared-types';
 import type { InstanceLock, Launch, Shell, ShellWindow } from '@brenvik/shell/contract';
-import { daemonPreferred, ensureDirectories, loadGlobalState, loadSettings } from '@brenvik/state';
+import {
+  daemonPreferred,
+  ensureDirectories,
+  loadGlobalState,
+  loadSettings,
+  onStateNotice,
+} from '@brenvik/state';
 import { getAuthToken } from './account/authToken';
 import { registerAccountChannels } from './account/registerAccountChannels';
 import { reportError, startTelemetry } from './account/telemetry';
@@ -108,6 +114,7 @@ async function whenReady(shell: Shell): Promise<void> {
   applyAppearanceMode(loadSettings(STATE_DIR).appearanceMode);
   await createWindow();
   tellWhenNothingIsKept();
+  if (hostRunsInBackground()) onStateNotice(showStateNotice); // a host in this process shows them itself
   startLogAnew(errorLogFile());
 
   inAppHost()?.scheduleChatStorageSweep();
@@ -124,6 +131,10 @@ function tellWhenNothingIsKept(): void {
     console.error(body);
     showNotification({ title: 'Brenvik cannot store anything', body }).catch(() => {});
   }
+}
+
+function showStateNotice(body: string): void {
+  showNotification({ title: 'Brenvik', body }).catch(() => {}); // it is in the log as well
 }
 
 function catchErrors(): void {
