@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useCommandHandlers } from '../app/commandBus';
 import { Confirm } from '../app/controls/Confirm';
 import { Empty } from '../app/controls/Empty';
@@ -34,6 +34,7 @@ import {
 } from './fullScreenViews';
 import type { FilesFullscreenProps } from './props';
 import { entryName } from './treeNodes';
+import { useFocusInside } from './useFocusInside';
 import './FilesFullscreen.css';
 
 /** The files of a project over the whole workspace: the tree, and tabs of editors beside it. */
@@ -236,17 +237,4 @@ export function FilesFullscreen({
       </Confirm>
     </div>
   );
-}
-
-/** The view has the focus while it is shown, and gives it back to where it was. */
-function useFocusInside(view: RefObject<HTMLElement | null>, isShown: boolean): void {
-  useEffect(() => {
-    if (!isShown) return;
-    const before = document.activeElement;
-    if (!view.current?.contains(before))
-      (view.current?.querySelector('input') ?? view.current)?.focus();
-    return () => {
-      if (before instanceof HTMLElement) before.focus();
-    };
-  }, [view, isShown]);
 }

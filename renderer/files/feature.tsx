@@ -18,8 +18,8 @@ export const FileEditor = loadOnUse<FileEditorProps>(
 );
 export const MergeEditor: FunctionComponent<MergeEditorProps> = notYet('The merge editor is');
 export const CommitBox: FunctionComponent<CommitBoxProps> = notYet();
-export const ReviewFullscreen: FunctionComponent<ReviewFullscreenProps> = notYet(
-  'The review of changes is',
+export const ReviewFullscreen = loadOnUse<ReviewFullscreenProps>(
+  async () => (await import('./review/ReviewFullscreen')).ReviewFullscreen,
 );
 export const FilesFullscreen = loadOnUse<FilesFullscreenProps>(
   async () => (await import('./FilesFullscreen')).FilesFullscreen,

@@ -8,9 +8,10 @@ const nothing = () => () => {};
  * A text file for as long as the component is on screen, read again whenever something changes in its project and the
  * file is looked at. All who open it share its text, its unsaved edits and what happens to it on disk.
  */
-export function useOpenFile(path: string, projectPath: string, active: boolean) {
+export function useOpenFile(path: string | undefined, projectPath: string, active: boolean) {
   const [held, setHeld] = useState<OpenFile>();
   useEffect(() => {
+    if (path === undefined) return;
     const { file, release } = holdFile(path);
     setHeld(file);
     return release;
@@ -18,7 +19,7 @@ export function useOpenFile(path: string, projectPath: string, active: boolean) 
   const file = held?.path === path ? held : undefined;
   const state = useSyncExternalStore(file?.store.subscribe ?? nothing, () => file?.state);
 
-  const isWatched = path.startsWith(projectPath);
+  const isWatched = path?.startsWith(projectPath);
   useFilesWatcher(isWatched && active ? projectPath : undefined, () => void file?.check());
   useEffect(() => {
     // What happened while nobody looked.

@@ -35,7 +35,7 @@ export function InlineDiff({ diff, isWhole, onShowAll }: InlineDiffProps) {
   );
 }
 
-const LOOKS = {
+export const DIFF_LOOKS = {
   add: { sign: '+', kind: 'added' },
   del: { sign: '−', kind: 'removed' },
   ctx: { sign: ' ', kind: undefined },
@@ -44,7 +44,7 @@ const LOOKS = {
 function InlineRow({ row: { kind, oldNo, newNo, text } }: { row: DiffRow }) {
   if (kind === 'hunk') return <div className="inline-diff-part">{text}</div>;
   if (kind === 'note') return <div className="inline-diff-note">{text}</div>;
-  const look = LOOKS[kind];
+  const look = DIFF_LOOKS[kind];
   return (
     <div className="diff-row" data-kind={look.kind}>
       <b>{oldNo}</b>

@@ -11,17 +11,18 @@ import { Row } from '../../app/controls/Row';
 import { SearchField } from '../../app/controls/SearchField';
 import { Tooltip } from '../../app/controls/Tooltip';
 import type { PanelPageProps } from '../../app/features/feature';
-import { counted } from '../../app/format';
 import { useStore } from '../../app/store';
 import { useFilesWatcher } from '../../app/useFilesWatcher';
 import { useStoredFlag } from '../../app/useStoredFlag';
 import { useVisibleInterval } from '../../app/useVisibleInterval';
-import { type ChangedFile, formatLineCount, splitPath } from './changedFile';
+import { BADGE_TONES, type ChangedFile, formatLineCount, splitPath } from './changedFile';
 import { createReview, type Review, type ReviewActions } from './createReview';
 import { InlineDiff } from './InlineDiff';
 import { InlineQuestion } from './InlineQuestion';
 import {
   arrangeFiles,
+  discardAllQuestion,
+  isUntracked,
   type ReviewRow,
   type ReviewSide,
   reviewRows,
@@ -260,6 +261,7 @@ function SideHead(props: RowProps & { row: Extract<ReviewRow, { kind: 'side' }> 
   const tip = (verb: string, all: string) =>
     isFiltered ? `${verb} the ${files.length} filtered files` : all;
 
+  const { question, loss } = discardAllQuestion(files, isFiltered);
   if (isAsking)
     return (
       <InlineQuestion
@@ -271,7 +273,7 @@ function SideHead(props: RowProps & { row: Extract<ReviewRow, { kind: 'side' }> 
         }}
         onCancel={() => setAsking(false)}
       >
-        {discardAllQuestion(files, isFiltered)}
+        {question} {loss}
       </InlineQuestion>
     );
   return (
@@ -313,24 +315,6 @@ function SideHead(props: RowProps & { row: Extract<ReviewRow, { kind: 'side' }> 
     />
   );
 }
-
-const isUntracked = ({ working }: ChangedFile) => working === '?';
-
-function discardAllQuestion(files: readonly ChangedFile[], isFiltered: boolean): string {
-  const untracked = files.filter(isUntracked).length;
-  const are = untracked === 1 ? 'is' : 'are';
-  return [
-    `Discard every unstaged change to ${counted(files.length, 'file')}`,
-    isFiltered && ' matching the filter',
-    '?',
-    untracked > 0 &&
-      ` ${untracked} of them ${are} untracked and ${are} deleted outright — git has no copy.`,
-  ]
-    .filter(Boolean)
-    .join('');
-}
-
-const TONES = { add: 'success', del: 'danger', neutral: undefined, conflict: 'warn' } as const;
 
 function FileRow(props: RowProps & { row: Extract<ReviewRow, { kind: 'file' }> }) {
   const { row, review, actions, isGrouped, onOpenFile } = props;
@@ -410,7 +394,7 @@ function FileRow(props: RowProps & { row: Extract<ReviewRow, { kind: 'file' }> }
       end={
         <>
           <FileCounts {...{ row, review }} />
-          <Letter label={badge.label} tone={TONES[badge.tone]}>
+          <Letter label={badge.label} tone={BADGE_TONES[badge.tone]}>
             {badge.letter}
           </Letter>
         </>

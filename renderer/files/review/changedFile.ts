@@ -26,6 +26,13 @@ export interface FileStatusBadge {
   readonly tone: 'add' | 'del' | 'neutral' | 'conflict';
   readonly label: string;
 }
+export const BADGE_TONES = {
+  add: 'success',
+  del: 'danger',
+  neutral: undefined,
+  conflict: 'warn',
+} as const;
+
 const BADGES: Readonly<Record<string, FileStatusBadge>> = {
   '?': { letter: 'U', tone: 'add', label: 'untracked' },
   A: { letter: 'A', tone: 'add', label: 'added' },

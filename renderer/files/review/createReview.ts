@@ -1,15 +1,9 @@
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
 import { createStore } from '../../app/store';
-import { getGitStatusCached } from '../gitStatus';
-import {
-  type ChangedFile,
-  changedFileOf,
-  hasWorkingChange,
-  isStaged,
-  splitPath,
-} from './changedFile';
+import { type ChangedFile, hasWorkingChange, isStaged, splitPath } from './changedFile';
 import { emptyDiffState, type FileDiffState, loadFileDiff } from './fileDiff';
+import { type LineCounts, readChanges } from './readChanges';
 import {
   parseReviewRowKey,
   type ReviewSide,
@@ -22,10 +16,6 @@ import { loadReviewUiState, type ReviewUiState, saveReviewUiState } from './revi
 const AUTO_OPEN_MAX_ROWS = 10;
 const LOAD_ALL_ON_CHANGE_MAX = 25;
 const LOAD_ALL_ON_POLL_MAX = 8;
-
-export type LineCounts = Readonly<
-  Record<string, { readonly added: number; readonly removed: number }>
->;
 
 export interface Review extends ReviewUiState {
   /** Before the first answer there are none. */
@@ -67,15 +57,11 @@ export function createReview(cwd: string) {
   let isStale = true;
 
   async function read({ fresh = false } = {}): Promise<void> {
-    const answer = await getGitStatusCached(cwd, { fresh });
-    if (!answer?.success) {
+    const { files, error } = await readChanges(cwd, fresh, (stats) => update({ stats }));
+    if (error) {
       isStale = true;
-      return update({ files: [], error: answer?.error || 'Not a git repository' });
+      return update({ files, error });
     }
-    const files = answer.status.files.map(changedFileOf);
-    void ask(bridge.git?.diffStat(cwd), '').then((counted) => {
-      if (counted.success) update({ stats: counted.stats });
-    });
     const keys = files.flatMap(rowKeysOfFile);
     const isChanged = isStale || !same(store.snapshot().files, files);
     isStale = false;

@@ -1,3 +1,4 @@
+import { counted } from '../../app/format';
 import {
   type ChangedFile,
   type FileStatusBadge,
@@ -139,3 +140,17 @@ const fileRows = (
     const row: ReviewRow = { id: `§file:${key}`, kind: 'file', key, side, file, isOpen };
     return isOpen ? [row, { id: `§diff:${key}`, kind: 'diff', key }] : [row];
   });
+
+export const isUntracked = ({ working }: ChangedFile) => working === '?';
+
+/** What is asked before many files are discarded, and what git cannot bring back. */
+export function discardAllQuestion(files: readonly ChangedFile[], isFiltered: boolean) {
+  const untracked = files.filter(isUntracked).length;
+  const are = untracked === 1 ? 'is' : 'are';
+  return {
+    question: `Discard every unstaged change to ${counted(files.length, 'file')}${isFiltered ? ' matching the filter' : ''}?`,
+    loss:
+      untracked > 0 &&
+      `${untracked} of them ${are} untracked and ${are} deleted outright — git has no copy.`,
+  };
+}

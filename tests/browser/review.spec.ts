@@ -1,0 +1,38 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from '../support/test';
+
+test('picked lines are staged, the rest is edited beside the last commit, and closing asks first', async ({
+  workspace: { page, app },
+  project,
+}) => {
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org', ...args], {
+      cwd: project.path,
+      encoding: 'utf8',
+    });
+  git('init', '-q');
+  git('add', '.');
+  git('commit', '-qm', 'Begin');
+  await project.write({ 'notes.md': 'Water the beans.\nPick the peas.\nSow corn.\n' });
+
+  await app.getByRole('button', { name: 'Show side panel' }).click();
+  await app.getByRole('button', { name: 'Review full screen' }).click();
+  const review = app.getByRole('dialog', { name: 'Review changes' });
+  await review.getByText('Pick the peas.').click();
+  await review.getByRole('button', { name: 'Stage lines' }).click();
+  await expect.poll(() => git('show', ':notes.md')).toBe('Water the beans.\nPick the peas.\n');
+
+  await review.getByRole('tab', { name: 'Edit', exact: true }).click();
+  await review.getByText('Sow corn.').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' And beets.');
+  await page.keyboard.press('Escape');
+  const question = app.getByRole('dialog', { name: 'Unsaved edits' });
+  await question.getByRole('button', { name: 'Save and close' }).click();
+  await expect(review).toBeHidden();
+  expect(readFileSync(join(project.path, 'notes.md'), 'utf8')).toBe(
+    'Water the beans.\nPick the peas.\nSow corn. And beets.\n',
+  );
+});
