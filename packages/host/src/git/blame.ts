@@ -31,7 +31,8 @@ export function readBlame(output: string): BlameLine[] {
         commits.set(hash, commit);
         fields = {};
       }
-      lines.push({ line, hash, ...commit, content: text.slice(1) });
+      const { author, date, summary } = commit;
+      lines.push({ line, hash, author, date, summary, content: text.slice(1) });
       continue;
     }
     const space = text.indexOf(' ');

@@ -267,6 +267,6 @@ test('a lock that another program holds for a moment is waited for, one that sta
   writeFileSync(lock, '');
   expect(await invoke('git:stageAll', path)).toMatchObject({
     errorCode: 'STALE_LOCK',
-    suggestion: expect.stringContaining(lock),
+    error: expect.stringContaining(lock),
   });
 });

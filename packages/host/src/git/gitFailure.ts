@@ -20,20 +20,22 @@ export function explainOutcome(
   return explainOutput(`${stdout}\n${stderr}`.trim() || `git ${command} failed.`);
 }
 
+export const DISK_FULL = failure('The disk is full. Make room on it, then try again.');
+
 /** What git says of locks, disks and rights would otherwise be taken for a remote's refusal. */
 const REASONS: readonly (readonly [words: RegExp, explain: (subject: string) => GitFailure])[] = [
   [
     /Unable to create '(.+\.lock)': File exists|could not lock config file (.+): File exists/,
     (lock) =>
-      failure('Another git program is at work in this repository.', {
-        errorCode: 'STALE_LOCK' as const,
-        suggestion: `Wait until it has finished. If none is running, delete the file "${lock}".`,
-      }),
+      failure(
+        `Another git program is at work in this repository. If none is running, delete "${lock}".`,
+        {
+          errorCode: 'STALE_LOCK' as const,
+          suggestion: 'Wait until it has finished, then try again.',
+        },
+      ),
   ],
-  [
-    /(No space left on device|Disk quota exceeded|ENOSPC)/,
-    () => failure('The disk is full. Make room on it, then try again.'),
-  ],
+  [/(No space left on device|Disk quota exceeded|Out of diskspace|ENOSPC)/, () => DISK_FULL],
   [
     /(Read-only file system)/,
     () => failure('This repository lies on a disk that can only be read.'),
@@ -41,15 +43,48 @@ const REASONS: readonly (readonly [words: RegExp, explain: (subject: string) => 
   [
     /detected dubious ownership in repository at '(.+)'/,
     (path) =>
-      failure(`"${path}" belongs to another user, and git does not trust it.`, {
-        errorCode: 'UNKNOWN' as const,
-        suggestion: `If you do, run: git config --global --add safe.directory "${path}"`,
+      failure(
+        `"${path}" belongs to another user. If you trust it, run: git config --global --add safe.directory "${path}"`,
+      ),
+  ],
+  [
+    // With a prompt that nobody sees, every host is unknown at first.
+    /(Host key verification failed)/,
+    () =>
+      failure(
+        'This computer does not know the key of that host. Connect to it once with "ssh" in a terminal, and confirm the key.',
+      ),
+  ],
+  [
+    /(Operation too slow|Timeout, server .+ not responding|Connection timed out)/,
+    () =>
+      failure('The remote does not answer. Try again later, or check its address.', {
+        errorCode: 'NETWORK_ERROR' as const,
       }),
+  ],
+  [
+    /(gpg failed to sign|Couldn't load public key|couldn't sign|signing failed)/i,
+    () =>
+      failure(
+        'git could not sign this with your key. Unlock the key in a terminal, then try again.',
+      ),
+  ],
+  [
+    // Its own words for changes that nobody has committed.
+    /(You have unstaged changes|index contains uncommitted changes)/,
+    () => classifyGitError('local changes'),
   ],
   [
     // Its advice speaks of conflicts.
     /(previous \S+ is now empty)/,
     () => classifyGitError('nothing to commit'),
+  ],
+  [
+    /'(.+)' does not appear to be a git repository/,
+    (address) =>
+      failure(`There is no repository at "${address}". Check the address of the remote.`, {
+        errorCode: 'NETWORK_ERROR' as const,
+      }),
   ],
   [/(not a git repository)/, () => failure('This folder is in no git repository.')],
   [

@@ -14,7 +14,7 @@ export function pathsFromTop(
     if (!isInside || /(^|\/)\.git(\/|$)/i.test(place)) {
       return failure(`"${path}" is no file of this repository.`);
     }
-    places.push(place);
+    places.push(place.replace(/(?<=.)\/$/, '')); // git lists a repository in a folder as "name/"
   }
   return { success: true, paths: places };
 }
@@ -22,3 +22,13 @@ export function pathsFromTop(
 /** The way back: what lies above the page's folder begins with "../". */
 export const pathInFolder = ({ prefix }: Pick<Repository, 'prefix'>, path: string) =>
   prefix ? posix.relative(prefix, path) : path;
+
+/** Whether a path is among those given, by itself or in a folder of theirs. */
+export function isAmong(given: readonly string[]): (path: string) => boolean {
+  const places = new Set(given);
+  return (path) => {
+    let place = path.replace(/\/$/, '');
+    while (place && !places.has(place)) place = place.slice(0, Math.max(place.lastIndexOf('/'), 0));
+    return place !== '' || places.has('.');
+  };
+}

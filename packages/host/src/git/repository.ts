@@ -30,6 +30,7 @@ interface Known {
 
 const known = new Map<string, Known>();
 const KNOWN_AT_MOST = 200;
+const CLOCK_MS = 20;
 
 /** A folder's times change with every file in it; another folder of its name has another number. */
 async function stampOf(path: string): Promise<string> {
@@ -37,6 +38,12 @@ async function stampOf(path: string): Promise<string> {
   if (!found) return 'none';
   const { ino, size, mtimeNs, ctimeNs } = found;
   return found.isDirectory() ? `folder ${ino}` : [ino, size, mtimeNs, ctimeNs].join();
+}
+
+/** Whether a file was written since then, as far as the clock of the disk can tell. */
+async function hasChangedSince(path: string, time: number): Promise<boolean> {
+  const found = await stat(path).catch(() => undefined);
+  return found?.isFile() === true && found.ctimeMs > time - CLOCK_MS;
 }
 
 /** What makes git start a program when it only looks, with the value that stands for the user's own choice. */
@@ -58,10 +65,11 @@ export function readSettings(output: string) {
   const fields = output.split('\0').values();
   for (const scope of fields) {
     const [key = '', ...value] = (fields.next().value ?? '').split('\n');
-    if (scope === 'system' || scope === 'global') users.set(key, value.join('\n'));
+    const isUsers = scope === 'system' || scope === 'global';
+    if (isUsers) users.set(key, value.join('\n'));
     else own.add(key);
     if (key === 'core.hookspath') hooksPath = value.join('\n');
-    hasIncludes ||= /^include(if)?\./.test(key);
+    hasIncludes ||= !isUsers && /^include(if)?\./.test(key);
   }
   const programsOff = [...own].flatMap((key): Setting[] => {
     const program = PROGRAMS.find(([names]) => names.test(key));
@@ -94,16 +102,17 @@ export function findRepository(dirPath: string): Promise<Found | GitFailure> {
 
 /** git is asked once, until its files say that the answer may have changed. */
 async function lookFor(dirPath: string): Promise<Found | GitFailure> {
-  const folder = await realpath(dirPath).catch(() => dirPath);
-  const last = known.get(folder);
-  if (!last) return askGit(folder);
+  const last = known.get(dirPath);
+  if (!last) return askGit(dirPath);
   const stamps = await Promise.all([...last.stamps.keys()].map(stampOf));
   if ([...last.stamps.values()].every((stamp, index) => stamp === stamps[index])) return last.found;
-  known.delete(folder);
-  return askGit(folder);
+  known.delete(dirPath);
+  return askGit(dirPath);
 }
 
-async function askGit(folder: string): Promise<Found | GitFailure> {
+async function askGit(dirPath: string): Promise<Found | GitFailure> {
+  const askedAt = Date.now();
+  const folder = await realpath(dirPath).catch(() => dirPath);
   const [lying, settings] = await Promise.all([
     // The path comes last: it may hold line breaks.
     runProcess(folder, [
@@ -135,13 +144,17 @@ async function askGit(folder: string): Promise<Found | GitFailure> {
   };
   if (hasIncludes) return found; // other files count, too
   const files = [
+    dirPath, // a link may lead elsewhere
     ...dotGits(folder, root),
     gitDir,
     join(commonDir, 'config'),
     join(gitDir, 'config.worktree'),
   ];
   const stamps = await Promise.all(files.map(async (file) => [file, await stampOf(file)] as const));
+  // git may have read the old settings just before they were replaced.
+  const changes = await Promise.all(files.map((file) => hasChangedSince(file, askedAt)));
+  if (changes.includes(true)) return found;
   if (known.size >= KNOWN_AT_MOST) known.clear();
-  known.set(folder, { found, stamps: new Map(stamps) });
+  known.set(dirPath, { found, stamps: new Map(stamps) });
   return found;
 }

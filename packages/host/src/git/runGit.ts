@@ -1,5 +1,6 @@
+import { statfs } from 'node:fs/promises';
 import { done, failure, type GitFailure, type GitResult } from '@brenvik/shared-types';
-import { explainOutcome } from './gitFailure';
+import { DISK_FULL, explainOutcome } from './gitFailure';
 import { type ProcessOptions, runProcess, type Setting } from './gitProcess';
 import { findRepository } from './repository';
 
@@ -92,7 +93,15 @@ export async function changeGit(
     ...limits,
     config: hooks ? config : [NO_HOOKS, ...config],
   });
-  return answer.success ? { success: true, stdout: answer.bytes.toString() } : answer;
+  if (answer.success) return { success: true, stdout: answer.bytes.toString() };
+  // Not every message of git says why it could not write.
+  const isWriting = answer.errorCode === 'UNKNOWN' && /writ|creat/i.test(answer.error);
+  return isWriting && (await isDiskFull(cwd)) ? DISK_FULL : answer;
+}
+
+async function isDiskFull(path: string): Promise<boolean> {
+  const disk = await statfs(path).catch(() => undefined);
+  return disk?.bavail === 0;
 }
 
 async function run(

@@ -44,6 +44,22 @@ test('before the first commit, and of a renamed file, everything that was staged
   expect(git('status', '--porcelain')).toBe(' D a.txt\n?? b.txt');
 });
 
+test('whole folders are staged, taken back and discarded, but for new files in them', async () => {
+  const { invoke } = startHost();
+  const { path, git, write, commit } = repository();
+  commit({ 'app/a.txt': 'a', 'app/deep/b.txt': 'b', 'c.txt': 'c' });
+  write({ 'app/a.txt': 'A', 'app/deep/b.txt': 'B', 'app/new.txt': 'new', 'c.txt': 'C' });
+
+  await invoke('git:add', path, ['app/']);
+  expect(git('status', '--short')).toBe(
+    'M  app/a.txt\nM  app/deep/b.txt\nA  app/new.txt\n M c.txt',
+  );
+  await invoke('git:unstage', join(path, 'app'), ['.']);
+  expect(await invoke('git:discardFiles', path, ['.'])).toEqual({ success: true });
+  expect(git('status', '--short')).toBe('?? app/new.txt');
+  expect(await invoke('git:discardFiles', path, ['app/nwe.txt'])).toMatchObject({ success: false });
+});
+
 test('a conflict is never staged with its markers, and never taken for an ordinary change', async () => {
   const { invoke } = startHost();
   const { path, git, write, commit } = repository();

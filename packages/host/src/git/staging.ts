@@ -1,6 +1,6 @@
 import { lstat, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { failure, type GitResult } from '@brenvik/shared-types';
+import { done, failure, type GitResult } from '@brenvik/shared-types';
 import { storageError, writeFileWhole } from '@brenvik/state';
 import { readPlainFile } from '../files/readPlainFile';
 import { applyHunk } from './applyHunk';
@@ -15,6 +15,7 @@ import {
   writeIndex,
 } from './indexEntries';
 import { parseStatus } from './parseStatus';
+import { isAmong } from './pathsFromTop';
 import { originsOf, stagedDiff, workingDiff } from './readDiff';
 import type { Repository } from './repository';
 import { changeGit, readGitBytes, runGit } from './runGit';
@@ -22,18 +23,17 @@ import { changeGit, readGitBytes, runGit } from './runGit';
 const LARGEST_TEXT = 50 * 1024 * 1024;
 const nulEnded = (paths: readonly string[]) => paths.map((path) => `${path}\0`).join('');
 
-/** Stages files as they are on the disk, deleted ones as well. */
-export async function stage(repository: Repository, given: readonly string[]): Promise<GitResult> {
-  const paths = given.map((path) => path.replace(/\/$/, ''));
-  const conflicted = await conflictedPaths(repository);
-  if (paths.some((path) => conflicted.has(path))) return UNRESOLVED;
+/** Stages files as they are on the disk, deleted ones as well, and whole folders. */
+export async function stage(repository: Repository, paths: readonly string[]): Promise<GitResult> {
+  const { root } = repository;
+  if ([...(await conflictedPaths(repository))].some(isAmong(paths))) return UNRESOLVED;
   // With 10,000 paths `git add` compares each with each.
   const args = ['update-index', '--add', '--remove', '--replace', '-z', '--stdin'];
-  const added = await changeGit(repository.root, args, { input: nulEnded(paths) });
+  const added = await changeGit(root, args, { input: nulEnded(paths) });
   if (added.success) return added;
-  // Whole folders are more than that command takes.
+  // It takes no folder, and explains little.
   const all = ['add', '--all', '--pathspec-from-file=-', '--pathspec-file-nul'];
-  return changeGit(repository.root, all, { input: nulEnded(paths) });
+  return changeGit(root, all, { input: nulEnded(paths) });
 }
 
 export async function stageAll(repository: Repository): Promise<GitResult> {
@@ -41,45 +41,49 @@ export async function stageAll(repository: Repository): Promise<GitResult> {
   return changeGit(repository.root, ['add', '--all']);
 }
 
-/** The index gets these files back as HEAD has them; the disk keeps what it has. */
 export async function unstage(
   repository: Repository,
   paths: readonly string[],
 ): Promise<GitResult> {
-  const { root } = repository;
   const conflicted = await conflictedPaths(repository);
-  if (paths.some((path) => conflicted.has(path))) return UNRESOLVED;
-  const head = await readHead(repository, paths);
+  return [...conflicted].some(isAmong(paths)) ? UNRESOLVED : restoreIndex(repository, paths);
+}
+
+export const unstageAll = (repository: Repository) => restoreIndex(repository, ['.']);
+
+/** The index gets files back as HEAD has them; the disk keeps what it has. */
+async function restoreIndex(repository: Repository, paths: readonly string[]): Promise<GitResult> {
+  const { root } = repository;
+  // The sides of a conflict stay: without them its markers would count as an ordinary change.
+  const args = ['diff-index', '--cached', '--no-renames', '--diff-filter=u', '--name-only', '-z'];
+  const changed = await runGit(root, [...args, 'HEAD', '--']);
+  const listed = changed.success ? changed : await runGit(root, ['ls-files', '-z']);
+  if (!listed.success) return listed;
+  const staged = listed.stdout.split('\0').filter(Boolean);
+  const chosen = staged.filter(isAmong(paths));
+  if (chosen.length === 0) return done;
+
+  let head = await readHead(repository, chosen);
   if (!head.success) return head;
-  const known = new Map(head.entries.map((entry) => [entry.path, entry]));
-  const added = paths.filter((path) => !known.has(path));
+  const known = new Set(head.entries.map(({ path }) => path));
+  const added = chosen.filter((path) => !known.has(path));
   // A renamed file stands in two places of the index.
   const origins = added.length > 0 ? await originsOf(repository, added) : [];
-  const before = origins.length > 0 ? await readHead(repository, origins) : head;
-  if (!before.success) return before;
-
-  const entries = [
-    ...added.map((path) => ({ path, mode: '0' as const })),
-    ...head.entries,
-    ...(before === head ? [] : before.entries),
-  ];
-  const written = await writeIndex(repository, entries);
-  // Without the files' times in the index, every look at the status would read them all.
-  if (written.success) await changeGit(root, ['update-index', '-q', '--refresh']);
+  if (origins.length > 0) head = await readHead(repository, [...chosen, ...origins]);
+  if (!head.success) return head;
+  const gone = added.map((path) => ({ path, mode: '0' as const }));
+  const written = await writeIndex(repository, [...gone, ...head.entries]);
+  if (written.success) await noteTimes(repository);
   return written;
 }
 
-/** The sides of a conflict stay in the index: without them the markers would count as an ordinary change. */
-export async function unstageAll(repository: Repository): Promise<GitResult> {
-  const { root } = repository;
-  const args = ['diff-index', '--cached', '--no-renames', '--diff-filter=u', '--name-only', '-z'];
-  const changed = await runGit(root, [...args, 'HEAD']);
-  const listed = changed.success ? changed : await runGit(root, ['ls-files', '-z']);
-  if (!listed.success) return listed;
-  return unstage(repository, listed.stdout.split('\0').filter(Boolean));
-}
+/** Without the files' times in the index, every look at the status would read them all. */
+const noteTimes = ({ root }: Repository) => changeGit(root, ['update-index', '-q', '--refresh']);
 
-/** Tracked files go back to the index, untracked ones go. All paths are looked at before any is touched. */
+/**
+ * Tracked files go back to the index, untracked ones go. All are looked at before any is touched. With a folder, only
+ * its tracked files are meant: git has no copy of the others.
+ */
 export async function discard(
   repository: Repository,
   paths: readonly string[],
@@ -88,39 +92,45 @@ export async function discard(
   const args = ['status', '--porcelain=v2', '-z', '--no-renames', '--untracked-files=all'];
   const status = await runGit(root, [...args, '--ignore-submodules=dirty']);
   if (!status.success) return status;
-  const changes = new Map(parseStatus(status.stdout).files.map((file) => [file.path, file]));
+  const isChosen = isAmong(paths);
+  const named = new Set(paths);
   const untracked: string[] = [];
   const tracked: string[] = [];
-  for (const path of paths) {
-    const change = changes.get(path);
-    if (!change || change.working_dir === ' ') continue; // somebody else was quicker
-    if (
-      change.index === 'U' ||
-      change.working_dir === 'U' ||
-      /^(AA|DD)$/.test(change.index + change.working_dir)
-    )
-      return UNRESOLVED;
-    const found = await lstat(join(root, path)).catch(() => undefined);
+  for (const { path, index, working_dir } of parseStatus(status.stdout).files) {
+    const place = path.replace(/\/$/, '');
+    if (working_dir === ' ' || !isChosen(place) || (index === '?' && !named.has(place))) continue;
+    if (isConflict(index, working_dir)) return UNRESOLVED;
+    const found = await lstat(join(root, place)).catch(() => undefined);
     if (found?.isDirectory()) {
-      return failure(
-        `"${path}" is a folder now. Delete it first if you do not need what it holds.`,
-      );
+      return failure(`"${place}" is a folder or a repository of its own, and is left as it is.`);
     }
-    (change.index === '?' ? untracked : tracked).push(path);
+    (index === '?' ? untracked : tracked).push(place);
+  }
+  if (tracked.length + untracked.length === 0) {
+    for (const path of paths) {
+      const isThere = await lstat(join(root, path)).catch(() => undefined);
+      if (!isThere) return failure(`There is no file "${path}".`);
+    }
   }
   if (tracked.length > 0) {
-    const back = await changeGit(root, ['checkout-index', '--force', '-u', '-z', '--stdin'], {
-      input: nulEnded(tracked),
-    });
-    if (!back.success) return back;
+    const back = ['checkout-index', '--force', '-z', '--stdin'];
+    const written = await changeGit(root, back, { input: nulEnded(tracked) });
+    if (!written.success) return written;
+    await noteTimes(repository);
   }
-  try {
-    for (const path of untracked) await rm(join(root, path), { force: true });
-  } catch (error) {
-    return failure(storageError(error, String((error as NodeJS.ErrnoException).path)).message);
+  for (const path of untracked) {
+    const file = join(root, path);
+    try {
+      await rm(file, { force: true });
+    } catch (error) {
+      return failure(storageError(error, file).message);
+    }
   }
-  return { success: true };
+  return done;
 }
+
+const isConflict = (index: string, workingDir: string) =>
+  index === 'U' || workingDir === 'U' || /^(AA|DD)$/.test(index + workingDir);
 
 const MOVED_ON = failure('This change is not there any more as it was shown.', {
   errorCode: 'HUNK_APPLY_FAILED' as const,

@@ -1,6 +1,7 @@
 import { failure, type GitResult, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { currentBranch, ON_NO_BRANCH } from './currentBranch';
+import { refuseWithoutRoom } from './diskRoom';
 import { lookAt } from './lookAt';
 import { readBranchDetails, readTags } from './refs';
 import { defaultRemote, NO_REMOTE, readRemotes } from './remotes';
@@ -8,7 +9,10 @@ import type { Repository } from './repository';
 import type { RepositoryQueue } from './repositoryQueue';
 import { changeGit, type GitOutput, outcomeOf, refuseOptions, runGit } from './runGit';
 
-async function checkout({ root }: Repository, branch: string): Promise<GitOutput> {
+async function checkout(repository: Repository, branch: string): Promise<GitOutput> {
+  const { root } = repository;
+  const full = await refuseWithoutRoom(repository, branch);
+  if (full) return full;
   const [, remote, local] = /^remotes\/([^/]+)\/(.+)$/.exec(branch) ?? [];
   if (!remote || !local) return changeGit(root, ['checkout', branch, '--']);
   // A branch of a remote gets a local one that follows it, unless there is one of that name.

@@ -1,6 +1,7 @@
-import { failure, type GitResult, IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import { done, failure, type GitResult, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { commit } from './commit';
+import { readIndex } from './indexEntries';
 import { interactiveRebase } from './interactiveRebase';
 import { ofFile } from './lookAt';
 import type { Repository } from './repository';
@@ -90,7 +91,9 @@ export function startGitCommits({ router }: HostCore, queue: RepositoryQueue): S
       (_, dirPath, given, message, userName, userEmail, options) =>
         queue.change(dirPath, 'commit', (repository) =>
           ofFile(repository, given, async (_, path) => {
-            const staged = await stage(repository, [path]);
+            const known = await readIndex(repository, [path]);
+            if (!known.success) return known;
+            const staged = known.entries.length > 0 ? done : await stage(repository, [path]);
             if (!staged.success) return staged;
             return commit(repository.root, { message, userName, userEmail, options, only: path });
           }),

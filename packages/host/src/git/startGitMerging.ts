@@ -11,6 +11,7 @@ import type { HostCore } from '../hostCore';
 import { commit } from './commit';
 import { conflictedPaths, UNRESOLVED } from './indexEntries';
 import { lookAt, lookAtFile, ofFile } from './lookAt';
+import { merge } from './merge';
 import { readMergeState } from './mergeState';
 import type { Repository } from './repository';
 import type { RepositoryQueue } from './repositoryQueue';
@@ -87,9 +88,7 @@ export function startGitMerging({ router }: HostCore, queue: RepositoryQueue): S
       })),
     ),
     router.register(IPC.git.merge, (_, dirPath, branch) =>
-      operate(dirPath, 'merge', [branch], ({ root }) =>
-        changeGit(root, ['merge', '--no-edit', branch], { hooks: true }),
-      ),
+      operate(dirPath, 'merge', [branch], (repository) => merge(repository, branch)),
     ),
     router.register(IPC.git.rebase, (_, dirPath, branch, options) =>
       operate(dirPath, 'rebase', [branch], ({ root }) =>

@@ -2,13 +2,29 @@ import { type GitResult, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { cloneRepository } from './cloneRepository';
 import { currentBranch, ON_NO_BRANCH } from './currentBranch';
+import type { Setting } from './gitProcess';
+import { lookAt } from './lookAt';
+import { pull } from './pull';
 import { defaultRemote, follows, hostOf, NO_REMOTE } from './remotes';
 import type { RepositoryQueue } from './repositoryQueue';
 import { changeGit, type GitLimits, outcomeOf, refuseOptions, runGit } from './runGit';
-
 import { withCredentials } from './withCredentials';
 
 const NETWORK_SECONDS = 10 * 60;
+/** A remote that takes the connection and then says nothing would keep git waiting for ever. */
+const PATIENCE: readonly Setting[] = [
+  ['http.lowSpeedLimit', '1'],
+  ['http.lowSpeedTime', '60'],
+];
+const PATIENT_SSH: Setting = [
+  'core.sshCommand',
+  'ssh -o ConnectTimeout=60 -o ServerAliveInterval=20 -o ServerAliveCountMax=3',
+];
+
+async function patience(dirPath: string): Promise<readonly Setting[]> {
+  const own = await runGit(dirPath, ['config', '--get', 'core.sshCommand']);
+  return own.success || process.env.GIT_SSH ? PATIENCE : [...PATIENCE, PATIENT_SSH];
+}
 
 /** The last stage that git reports in a piece of its output, such as "Receiving objects:  42% (3/7)". */
 export function readProgress(text: string) {
@@ -36,9 +52,10 @@ export function startGitNetwork(
           events.emit(IPC.git.progress, { projectPath: dirPath, operation, ...progress });
       };
       const limits = { signal, report, seconds: NETWORK_SECONDS, outlivesUs: false };
+      const waiting = await patience(dirPath);
       return withCredentials(
         stateDir,
-        (access) => work({ ...limits, ...access }),
+        ({ config, env }) => work({ ...limits, env, config: [...waiting, ...config] }),
         async (refusedBy) => {
           if (operation === 'clone') return; // whoever clones reads it from the answer
           const remote = names[0] ?? (await defaultRemote(dirPath, await currentBranch(dirPath)));
@@ -81,35 +98,6 @@ export function startGitNetwork(
     return outcomeOf(await changeGit(dirPath, args, { ...limits, hooks: true }));
   }
 
-  async function pull(
-    dirPath: string,
-    { remote, branch, rebase }: { remote?: string; branch?: string; rebase?: boolean },
-    limits: GitLimits,
-  ): Promise<GitResult<{ readonly hasConflicts?: boolean }>> {
-    const current = await currentBranch(dirPath);
-    const target = remote ?? (await defaultRemote(dirPath, current));
-    if (!target) return NO_REMOTE;
-    const isFollowing = current !== null && (await follows(dirPath, current));
-    const source = branch ?? (remote || !isFollowing ? current : undefined);
-    const wishes = await runGit(dirPath, [
-      'config',
-      '--get-regexp',
-      '^(pull|branch\\..*)\\.(rebase|ff)$',
-    ]);
-    const way =
-      rebase === undefined ? (wishes.success ? [] : ['--no-rebase']) : [`--rebase=${rebase}`];
-    const from = source ? ['--', target, source] : [];
-    const answer = await changeGit(dirPath, ['pull', '--progress', ...way, ...from], {
-      ...limits,
-      hooks: true,
-    });
-    if (answer.success) return { success: true };
-    // What came is in the working tree and waits for the user: the pull itself has done its work.
-    return answer.errorCode?.startsWith('CONFLICT')
-      ? { success: true, hasConflicts: true }
-      : answer;
-  }
-
   return stopAll([
     router.register(IPC.git.push, (_, dirPath, remote, branch, force, options) => {
       const flags = [
@@ -123,7 +111,7 @@ export function startGitNetwork(
     }),
     router.register(IPC.git.pull, (_, dirPath, remote, branch, rebase) =>
       network(dirPath, 'pull', [remote, branch], (limits) =>
-        pull(dirPath, { remote, branch, rebase }, limits),
+        lookAt(dirPath, (repository) => pull(repository, { remote, branch, rebase }, limits)),
       ),
     ),
     router.register(IPC.git.fetch, (_, dirPath, remote, prune) =>
