@@ -6,6 +6,8 @@ import react from '@vitejs/plugin-react';
 import { chromium, type Page } from 'playwright';
 import { build } from 'vite';
 
+const ADDRESS = 'http://localhost/';
+
 /** Builds a page for measurements out of a source below `renderer/`, and opens it in a browser of its own. */
 export async function withPage<Result>(
   source: string,
@@ -21,21 +23,29 @@ export async function withPage<Result>(
       logLevel: 'error',
       plugins: [react()],
       define: { 'process.env.NODE_ENV': '"production"' },
+      worker: { format: 'es' },
       build: {
         outDir: folder,
         lib: {
           entry: fileURLToPath(new URL(`../../renderer/${source}`, import.meta.url)),
-          formats: ['iife'],
-          name: 'measuredPage',
+          formats: ['es'],
           fileName: () => 'page.js',
           cssFileName: 'page',
         },
       },
     });
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
-    await page.addStyleTag({ path: join(folder, 'page.css') });
+    // Parts that are loaded on first use, and workers, need an address of their own.
+    await page.route(`${ADDRESS}**`, (route) => {
+      const { pathname } = new URL(route.request().url());
+      return pathname === '/'
+        ? route.fulfill({ contentType: 'text/html', body: '<!doctype html><body>' })
+        : route.fulfill({ path: join(folder, pathname) });
+    });
+    await page.goto(ADDRESS);
+    await page.addStyleTag({ url: 'page.css' });
     if (style) await page.addStyleTag({ content: style });
-    await page.addScriptTag({ path: join(folder, 'page.js') });
+    await page.addScriptTag({ url: 'page.js', type: 'module' });
     return await measure(page);
   } finally {
     await browser.close();
