@@ -1,5 +1,5 @@
 import { messageOf } from '@brenvik/shared-types';
-import type { Bounds, ShellWindow } from '@brenvik/shell/contract';
+import type { ShellWindow } from '@brenvik/shell/contract';
 import { loadGlobalState, loadSettings, updateGlobalState } from '@brenvik/state';
 import { currentShell } from './currentShell';
 import { logError } from './errorLog';
@@ -7,14 +7,11 @@ import { chromeColors, effectiveAppearance } from './frameColors';
 import { closePuckWindow } from './standIns';
 import { STATE_DIR } from './stateDir';
 import { isDev } from './version';
+import { newWindowBounds } from './windowBounds';
 import { getAllWindows, getTrackedWindows, trackWindow } from './windowManager';
 import { zoomFactor } from './zoom';
 
-const DEFAULT_SIZE = { width: 1400, height: 900 };
 const MINIMUM_SIZE = { width: 1000, height: 600 };
-const CASCADE_STEP = 30;
-/** How far a saved window must reach into a screen to be found again. */
-const SCREEN_MARGIN = 100;
 const BOUNDS_DEBOUNCE_MS = 500;
 
 const opened = { empty: new Set<number>(), projects: new Map<number, string>() };
@@ -30,16 +27,6 @@ export function takeInitialProject(window: ShellWindow): string | null {
   const path = opened.projects.get(window.id) ?? null;
   opened.projects.delete(window.id);
   return path;
-}
-
-export function isOnScreen(saved: Bounds, areas: readonly Bounds[]): boolean {
-  return areas.some(
-    (area) =>
-      saved.x < area.x + area.width - SCREEN_MARGIN &&
-      saved.x + saved.width > area.x + SCREEN_MARGIN &&
-      saved.y < area.y + area.height - SCREEN_MARGIN &&
-      saved.y + saved.height > area.y + SCREEN_MARGIN,
-  );
 }
 
 function savedBounds() {
@@ -67,22 +54,17 @@ async function openWindow(): Promise<ShellWindow> {
   const shell = currentShell();
   const saved = savedBounds();
   const others = getAllWindows().length;
-  const offset = others * CASCADE_STEP;
-  const size = {
-    width: saved?.width || DEFAULT_SIZE.width,
-    height: saved?.height || DEFAULT_SIZE.height,
-  };
-  let position: { x: number; y: number } | undefined;
-  if (typeof saved?.x === 'number' && typeof saved.y === 'number') {
-    const { x, y } = saved;
-    const areas = await shell.system.workAreas();
-    if (isOnScreen({ x, y, ...size }, areas)) position = { x: x + offset, y: y + offset };
-  }
+  const areas = await shell.system.workAreas();
+  const { x, y, width, height } = newWindowBounds(saved, areas, others);
   const window = await shell.open({
     page: { path: `/index.html?theme=${effectiveAppearance()}` },
-    size,
-    minimum: MINIMUM_SIZE,
-    ...(position && { position }),
+    position: { x, y },
+    size: { width, height },
+    // On a small screen the window has to fit as well.
+    minimum: {
+      width: Math.min(MINIMUM_SIZE.width, width),
+      height: Math.min(MINIMUM_SIZE.height, height),
+    },
     colors: chromeColors(),
     maximized: !!saved?.isMaximized && others === 0,
   });

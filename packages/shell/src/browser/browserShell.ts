@@ -207,6 +207,7 @@ class BrowserShell implements Shell {
       isDesktop: false,
       findsPaths: false,
       isDeveloping: false,
+      hasControls: false,
     };
     response.setHeader('content-type', 'application/json');
     response.end(JSON.stringify({ secret, host }));

@@ -122,6 +122,7 @@ export class OpenWindows {
         isDesktop: true,
         findsPaths: true,
         isDeveloping,
+        hasControls: !this.#options.headless && road.drawsControls,
       },
       this.#options.preload,
     );

@@ -9,6 +9,8 @@ export const ROADS: readonly RoadName[] = ['isolated', 'installed', 'plain'];
 export interface Road {
   /** Where the pages are at home: their storage and permissions belong to it. */
   readonly origin: string;
+  /** The window has no title bar: its buttons lie over the page. */
+  readonly drawsControls: boolean;
   launch(address: string): Promise<unknown>;
 }
 
@@ -31,7 +33,11 @@ async function install(browser: Session, origin: string, installFrom: string): P
       if (!/already installed/.test(error.message)) throw error;
     });
   await browser.send('PWA.changeAppUserSettings', { manifestId, displayMode: 'standalone' });
-  return { origin, launch: (url) => browser.send('PWA.launch', { manifestId, url }) };
+  return {
+    origin,
+    drawsControls: true,
+    launch: (url) => browser.send('PWA.launch', { manifestId, url }),
+  };
 }
 
 export interface RoadOptions {
@@ -51,6 +57,7 @@ export function takeRoad(browser: Session, name: RoadName, options: RoadOptions)
   if (name === 'installed') return install(browser, address, `${address}/~shell/host`);
   return Promise.resolve({
     origin: address,
+    drawsControls: false,
     async launch(url: string) {
       if (headless) {
         await browser.send('Target.createTarget', { url, newWindow: true });

@@ -30,6 +30,8 @@ export interface HostOptions {
   readonly isDesktop: boolean;
   readonly findsPaths: boolean;
   readonly isDeveloping: boolean;
+  /** The browser draws the window's buttons over the page. */
+  readonly hasControls: boolean;
 }
 
 export interface HostTools {
@@ -188,6 +190,12 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   Object.defineProperty(window, 'connectShell', { value: connectShell });
 
   function watchPage(page: Window & typeof globalThis): void {
+    const markControls = () => {
+      page.document.documentElement.dataset.windowControls = '';
+    };
+    if (options.hasControls) {
+      page.document.addEventListener('readystatechange', markControls, { once: true });
+    }
     page.addEventListener('focus', reportFocus);
     page.addEventListener('blur', reportFocus);
     page.addEventListener('load', () => {
