@@ -17,7 +17,9 @@ export const FileEditor = loadOnUse<FileEditorProps>(
   async () => (await import('./FileEditor')).FileEditor,
 );
 export const MergeEditor: FunctionComponent<MergeEditorProps> = notYet('The merge editor is');
-export const CommitBox: FunctionComponent<CommitBoxProps> = notYet();
+export const CommitBox = loadOnUse<CommitBoxProps>(
+  async () => (await import('./commit/CommitBox')).CommitBox,
+);
 export const ReviewFullscreen = loadOnUse<ReviewFullscreenProps>(
   async () => (await import('./review/ReviewFullscreen')).ReviewFullscreen,
 );

@@ -31,7 +31,9 @@ export interface MergeEditorProps extends InFolder {
 }
 
 export interface CommitBoxProps extends InFolder {
-  onPopoverChange: (isOpen: boolean) => void;
+  /** Its menu or its dialog lies over what is around it. */
+  onPopoverChange?: (isOpen: boolean) => void;
+  onCommitted?: () => void;
 }
 
 interface FullScreenProps {

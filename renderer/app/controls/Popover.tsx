@@ -6,10 +6,18 @@ interface PopoverProps {
   trigger: ReactElement;
   /** Given as a function, it gets the way to close the popover. */
   children: ReactNode | ((close: () => void) => ReactNode);
+  /** For an owner who opens and closes it, too. */
+  open?: boolean;
+  onOpenChange?: (isOpen: boolean) => void;
 }
 
-export function Popover({ label, trigger, children }: PopoverProps) {
-  const [isOpen, setOpen] = useState(false);
+export function Popover({ label, trigger, children, open, onOpenChange }: PopoverProps) {
+  const [isOpenHere, setOpenHere] = useState(false);
+  const isOpen = open ?? isOpenHere;
+  function setOpen(next: boolean) {
+    setOpenHere(next);
+    onOpenChange?.(next);
+  }
   return (
     <Base.Root open={isOpen} onOpenChange={setOpen}>
       <Base.Trigger render={trigger} />

@@ -12,6 +12,7 @@ import { readStorage, readStoredNumber, writeStorage } from '../../app/storage';
 import { useStore } from '../../app/store';
 import { useFilesWatcher } from '../../app/useFilesWatcher';
 import { useVisibleInterval } from '../../app/useVisibleInterval';
+import { CommitBox } from '../commit/CommitBox';
 import { discardEdits } from '../editor/openFiles';
 import { useOpenFile } from '../editor/useOpenFile';
 import {
@@ -156,6 +157,11 @@ export function ReviewFullscreen(props: ReviewFullscreenProps) {
           </Tooltip>
         )}
         <span className="review-view-gap" />
+        <CommitBox
+          cwd={cwd}
+          active={isShown}
+          onCommitted={() => void actions.refresh({ fresh: true })}
+        />
         {!compact && (
           <IconButton
             icon="close"
