@@ -1,4 +1,5 @@
 import { runInNewContext } from 'node:vm';
+import { gzipSync } from 'node:zlib';
 import type { Bridge } from '@brenvik/shared-types';
 import type { PageShell } from '@brenvik/shell/contract';
 import { build } from 'esbuild';
@@ -6,14 +7,23 @@ import { expect, test, vi } from 'vitest';
 import { createBridge } from './createBridge';
 
 /** A transport that writes down what passes, and delivers what `emit` sends. */
-function recordingShell(answers: { sync?: () => unknown; path?: (file: unknown) => string } = {}) {
+function recordingShell(
+  answers: {
+    request?: (...args: readonly unknown[]) => unknown;
+    sync?: () => unknown;
+    path?: (file: unknown) => string;
+  } = {},
+) {
   const sent: unknown[][] = [];
   const listeners = new Set<{ channel: string; listener: (...args: unknown[]) => void }>();
   let zoom = 1;
   const shell: PageShell = {
     platform: 'linux',
     isDesktop: true,
-    request: async (channel, args) => void sent.push(['request', channel, ...args]),
+    request: async (channel, args) => {
+      sent.push(['request', channel, ...args]);
+      return answers.request?.(...args) ?? {};
+    },
     send: (channel, args) => void sent.push(['send', channel, ...args]),
     sendSync: (channel, args) => {
       sent.push(['sync', channel, ...args]);
@@ -57,6 +67,24 @@ test('the name of each method tells whether it subscribes', () => {
     }
   }
   check(bridge);
+});
+
+test('all files of a folder come as one text, and only when some have come or gone', async () => {
+  let paths = 'notes.md//beds/peas.md';
+  const { bridge } = recordingShell({
+    request: (_folder, known) =>
+      known === paths
+        ? { version: paths }
+        : { version: paths, paths: gzipSync(paths).toString('base64') },
+  });
+  const first = await bridge.fs.getAllFiles('/garden');
+  expect(first).toEqual([
+    { path: '/garden/notes.md', name: 'notes.md', relativePath: 'notes.md' },
+    { path: '/garden/beds/peas.md', name: 'peas.md', relativePath: 'beds/peas.md' },
+  ]);
+  expect(await bridge.fs.getAllFiles('/garden')).toBe(first);
+  paths = '';
+  expect(await bridge.fs.getAllFiles('/garden')).toEqual([]);
 });
 
 const GARDEN = '/garden';

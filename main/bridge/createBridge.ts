@@ -1,4 +1,10 @@
-import { type Bridge, IPC, type SyncMessages } from '@brenvik/shared-types';
+import {
+  type Bridge,
+  type Call,
+  IPC,
+  type ProjectFile,
+  type SyncMessages,
+} from '@brenvik/shared-types';
 import type { PageShell } from '@brenvik/shell/contract';
 import { zoomFactor, zoomLevel } from '../zoom';
 import { createPatterns, type Patterns } from './patterns';
@@ -15,6 +21,7 @@ export function createBridge(shell: PageShell): Bridge {
   const git = methods(IPC.git);
   const hq = methods(IPC.hq);
   const search = methods(IPC.search);
+  const { getAllPaths, ...fs } = methods(IPC.fs);
 
   const bridge: Bridge = {
     scm: scmMethods(shell),
@@ -26,7 +33,8 @@ export function createBridge(shell: PageShell): Bridge {
     app: { ...app, onOpenFromCLI: onOpenPath, getPlatform: () => shell.platform },
     dialog: methods(IPC.dialog),
     fs: {
-      ...methods(IPC.fs),
+      ...fs,
+      getAllFiles: createFileLists(getAllPaths),
       saveClipboardImage: saveImage,
       getPathForFile: (file) => pathOf(shell, file),
     },
@@ -93,6 +101,30 @@ export function createBridge(shell: PageShell): Bridge {
   };
   return freeze(bridge);
 }
+
+/** Lists of files, each the same object as before while nothing has come or gone. */
+function createFileLists(ask: Call<'fs:getAllPaths'>): Bridge['fs']['getAllFiles'] {
+  const known = new Map<string, { version: string; files: ProjectFile[] }>();
+  return async (folder) => {
+    const { version, paths } = await ask(folder, known.get(folder)?.version);
+    if (paths) known.set(folder, { version, files: filesIn(folder, await decompress(paths)) });
+    return known.get(folder)?.files ?? [];
+  };
+}
+
+function decompress(base64: string): Promise<string> {
+  const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
+  return new Response(
+    new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip')),
+  ).text();
+}
+
+const filesIn = (folder: string, paths: string): ProjectFile[] =>
+  (paths ? paths.split('//') : []).map((relativePath) => ({
+    path: `${folder}/${relativePath}`,
+    name: relativePath.slice(relativePath.lastIndexOf('/') + 1),
+    relativePath,
+  }));
 
 /** The host sends each call on to the project's provider, which may take more arguments than ours names. */
 function scmMethods(shell: PageShell): Bridge['scm'] {

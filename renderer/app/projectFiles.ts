@@ -18,7 +18,10 @@ const candidateOf = ({ path, name, relativePath }: ProjectFile): PaletteCandidat
 
 const NO_FILES: readonly PaletteCandidate[] = [];
 /** By project, the last list of all its files: shown at once while a fresh one is on its way. */
-const lastFiles = new Map<string, readonly PaletteCandidate[]>();
+const lastFiles = new Map<
+  string,
+  { readonly found: readonly ProjectFile[]; readonly files: readonly PaletteCandidate[] }
+>();
 
 /** All files of a folder, asked for anew each time one is given. */
 export function useProjectFiles(folder: string | undefined): readonly PaletteCandidate[] {
@@ -30,14 +33,15 @@ export function useProjectFiles(folder: string | undefined): readonly PaletteCan
       ?.getAllFiles?.(folder)
       .then((found) => {
         if (!Array.isArray(found)) return;
-        const files = found.map(candidateOf);
-        lastFiles.set(folder, files);
+        const last = lastFiles.get(folder);
+        const files = found === last?.found ? last.files : found.map(candidateOf);
+        lastFiles.set(folder, { found, files });
         if (!visit.signal.aborted) setFresh(files);
       })
       .catch(() => undefined); // the list of before stands
     return () => visit.abort();
   }, [folder]);
-  return (folder && lastFiles.get(folder)) || NO_FILES;
+  return (folder && lastFiles.get(folder)?.files) || NO_FILES;
 }
 
 /** The files among the rows of a picker that looks for something else first. */

@@ -50,7 +50,7 @@ export interface Bridge {
     readonly getPlatform: () => string;
   };
   readonly dialog: Of<'dialog'>;
-  readonly fs: Of<'fs'> & {
+  readonly fs: Omit<Of<'fs'>, 'getAllPaths'> & {
     readonly saveClipboardImage: Call<'clipboard:saveImage'>;
     /** The path behind a dropped or picked file object; empty when there is none. */
     readonly getPathForFile: (file: object) => string;

@@ -75,6 +75,7 @@ export const IPC = {
     readFile: 'fs:readFile',
     writeFile: 'fs:writeFile',
     getAllFiles: 'fs:getAllFiles',
+    getAllPaths: 'fs:getAllPaths',
     delete: 'fs:delete',
     rename: 'fs:rename',
     createFile: 'fs:createFile',

@@ -15,6 +15,7 @@ import {
 } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { gunzipSync } from 'node:zlib';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startTestHost } from '../test/testHost';
@@ -87,6 +88,10 @@ test('the files of a project are those that git keeps or would offer to keep', a
     'inner/own.ts',
     'src/ä "b".ts',
   ]);
+  const { version, paths } = await invoke('fs:getAllPaths', folder);
+  const text = gunzipSync(Buffer.from(paths ?? '', 'base64')).toString();
+  expect(text.split('//').sort()).toEqual(kept.map(({ relativePath }) => relativePath).sort());
+  expect(await invoke('fs:getAllPaths', folder, version)).toEqual({ version });
   // Ignored by the repository around it, yet a project of its own to who opens it.
   expect(await invoke('fs:getAllFiles', join(folder, 'built'))).toEqual([
     { path: join(folder, 'built/a.js'), name: 'a.js', relativePath: 'a.js' },

@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ProjectFile } from '@brenvik/shared-types';
 import { runGit } from '../git/runGit';
 
@@ -15,52 +16,86 @@ const FETCHED = new Set([
 ]);
 const MOST_FILES = 200_000;
 
+/** A part of the files, by their relative paths. Lists are long, and this thread serves the terminals between two parts. */
+type Paths = AsyncGenerator<readonly string[]>;
+const PART_CHARACTERS = 200_000;
+
 /** What a person would call the project's files: those that git keeps or would offer to keep. */
-export async function listFiles(folder: string): Promise<ProjectFile[]> {
-  const kept = await listKept(folder);
+export async function* listPaths(folder: string): Paths {
+  let isEmpty = true;
+  for await (const paths of listKept(folder)) {
+    isEmpty &&= paths.length === 0;
+    yield paths;
+  }
   // A project may lie in a repository that ignores it whole, as a home folder under git does.
-  const paths = kept.length > 0 ? kept : await walk(folder);
-  return paths.map((relativePath) => ({
-    path: join(folder, relativePath),
-    name: basename(relativePath),
-    relativePath,
-  }));
+  if (isEmpty) yield* walk(folder);
 }
 
-async function listKept(folder: string): Promise<string[]> {
+export async function listFiles(folder: string): Promise<ProjectFile[]> {
+  const files: ProjectFile[] = [];
+  for await (const paths of listPaths(folder)) {
+    for (const relativePath of paths) {
+      files.push({ path: join(folder, relativePath), name: basename(relativePath), relativePath });
+    }
+  }
+  return files;
+}
+
+async function* listKept(folder: string): Paths {
   const list = async (...args: readonly string[]) => {
     const answer = await runGit(folder, ['ls-files', '-z', ...args]);
-    return answer.success ? answer.stdout.split('\0').filter(Boolean) : [];
+    return answer.success ? answer.stdout : '';
   };
   const [tracked, untracked, deleted] = await Promise.all([
     list('--cached', '--recurse-submodules'),
     list('--others', '--exclude-standard'),
     list('--deleted'),
   ]);
-  const gone = new Set(deleted);
-  const paths = [...new Set([...tracked, ...untracked])].filter((path) => !gone.has(path));
-  // git names a repository inside this one by its folder alone.
-  const inside = paths.filter((path) => path.endsWith('/'));
-  const deeper = await Promise.all(
-    inside.map(async (path) =>
-      (await listFiles(join(folder, path))).map((file) => path + file.relativePath),
-    ),
-  );
-  return [...paths.filter((path) => !path.endsWith('/')), ...deeper.flat()];
+  const gone = new Set(deleted.split('\0'));
+  let last = '';
+  function isKept(path: string) {
+    const isNew = path !== last; // a file in conflict is named once for each side
+    last = path;
+    return isNew && !gone.has(path) && !path.endsWith('/');
+  }
+  for (const text of [tracked, untracked]) {
+    for await (const paths of partsOf(text)) {
+      yield paths.filter(isKept);
+      // git names a repository inside this one by its folder alone.
+      for (const inside of paths.filter((path) => path.endsWith('/'))) {
+        for await (const deeper of listPaths(join(folder, inside))) {
+          yield deeper.map((path) => inside + path);
+        }
+      }
+    }
+  }
+}
+
+async function* partsOf(text: string): Paths {
+  for (let start = 0; start < text.length; ) {
+    const found = text.indexOf('\0', start + PART_CHARACTERS);
+    const end = found < 0 ? text.length : found;
+    yield text.slice(start, end).split('\0').filter(Boolean);
+    start = end + 1;
+    await nextTurn();
+  }
 }
 
 /** Links are listed, not followed, because they may lead in circles. */
-async function walk(folder: string): Promise<string[]> {
-  const found: string[] = [];
+async function* walk(folder: string): Paths {
   const open = [''];
-  for (let next = open.pop(); next !== undefined && found.length < MOST_FILES; next = open.pop()) {
+  let count = 0;
+  for (const next of open) {
     const entries = await readdir(join(folder, next), { withFileTypes: true }).catch(() => []);
+    const files: string[] = [];
     for (const entry of entries) {
       if (FETCHED.has(entry.name)) continue;
       const path = next ? `${next}/${entry.name}` : entry.name;
       if (entry.isDirectory()) open.push(path);
-      else found.push(path);
+      else files.push(path);
     }
+    yield files.sort();
+    count += files.length;
+    if (count >= MOST_FILES) return;
   }
-  return found.sort();
 }

@@ -1,6 +1,9 @@
+import { createHash } from 'node:crypto';
 import { lstat, mkdir, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, resolve } from 'node:path';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
 import {
   failure,
   IPC,
@@ -12,7 +15,7 @@ import {
 import { PRIVATE_FOLDER, storageError, uploadDir } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
 import { resolveChatAttachments } from './chatAttachments';
-import { listFiles } from './listFiles';
+import { listFiles, listPaths } from './listFiles';
 import { copyPath, movePath } from './movePath';
 import { pictureTypeOf } from './pictureType';
 import { readPlainFile } from './readPlainFile';
@@ -20,6 +23,8 @@ import { readTree } from './readTree';
 import { readTextFile, writeTextFile } from './textFile';
 import { moveToTrash } from './trash';
 import { plainFileName, writeNewFile } from './writeNewFile';
+
+const compress = promisify(gzip);
 
 const LARGEST_PICTURE = 30 * 1024 * 1024;
 
@@ -52,6 +57,20 @@ async function readPicture(path: string): Promise<Result<{ readonly dataUrl: str
   return { success: true, dataUrl: `data:${type};base64,${bytes.toString('base64')}` };
 }
 
+async function packPaths(folder: string, knownVersion: string | undefined) {
+  const hash = createHash('sha1');
+  const texts: string[] = [];
+  for await (const paths of listPaths(folder)) {
+    if (paths.length === 0) continue;
+    texts.push(paths.join('//'));
+    hash.update(`${texts.at(-1)}//`);
+  }
+  const version = hash.digest('base64');
+  if (version === knownVersion) return { version };
+  const packed = await compress(texts.join('//'), { level: 1 });
+  return { version, paths: packed.toString('base64') };
+}
+
 /** The project's files, for the tree, the editor and whoever works from another device. */
 export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
   async function deletePath(path: string) {
@@ -67,6 +86,7 @@ export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
       readTree(path, depth).catch(() => null),
     ),
     router.register(IPC.fs.getAllFiles, (_, path) => listFiles(path)),
+    router.register(IPC.fs.getAllPaths, (_, path, known) => packPaths(path, known)),
     router.register(IPC.fs.readFile, (_, path) => answer(path, () => readTextFile(path))),
     router.register(IPC.fs.readFileAsDataUrl, (_, path) => answer(path, () => readPicture(path))),
     router.register(IPC.fs.writeFile, (_, path, content) =>

@@ -38,6 +38,15 @@ export interface FsRequests {
   'fs:readFile': (filePath: string) => Result<{ readonly content: string }>;
   'fs:writeFile': (filePath: string, content: string) => Result;
   'fs:getAllFiles': (dirPath: string) => readonly ProjectFile[];
+  /**
+   * The same files by their relative paths, with "//" between them, which no path contains, compressed by gzip and
+   * written in base64: a hundred thousand records would hold up every process that they pass through. A caller who
+   * knows that version gets no paths.
+   */
+  'fs:getAllPaths': (
+    dirPath: string,
+    knownVersion?: string,
+  ) => { readonly version: string; readonly paths?: string };
   'fs:delete': (targetPath: string) => Result;
   'fs:rename': (oldPath: string, newPath: string) => Result;
   'fs:createFile': (filePath: string, content?: string) => Result;
@@ -59,6 +68,7 @@ export const fsArguments: ArgumentKinds<FsRequests> = {
   'fs:readFile': ['text'],
   'fs:writeFile': ['text', 'text'],
   'fs:getAllFiles': ['text'],
+  'fs:getAllPaths': ['text', 'text?'],
   'fs:delete': ['text'],
   'fs:rename': ['text', 'text'],
   'fs:createFile': ['text', 'text?'],
