@@ -1,10 +1,9 @@
 import type { FileStatus } from '@brenvik/shared-types';
 import { pathInside } from '../app/format';
 import { lastGitStatus } from './gitStatus';
+import { isConflictCode } from './merge/mergeSides';
 
-/** git writes a "U" for the side that changed what the other one deleted, and "AA" or "DD" where both did the same. */
-const isInConflict = ({ index, working_dir }: FileStatus) =>
-  /U|AA|DD/.test(`${index}${working_dir}`);
+const isInConflict = ({ index, working_dir }: FileStatus) => isConflictCode(index, working_dir);
 
 /** As far as the page knows by now. */
 function conflictedFilesOf(repository: string): readonly { readonly path: string }[] {

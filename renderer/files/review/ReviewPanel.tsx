@@ -15,6 +15,9 @@ import { useStore } from '../../app/store';
 import { useFilesWatcher } from '../../app/useFilesWatcher';
 import { useStoredFlag } from '../../app/useStoredFlag';
 import { useVisibleInterval } from '../../app/useVisibleInterval';
+import { MergeBanner } from '../merge/MergeBanner';
+import { conflictKindOf, conflictKindShort } from '../merge/mergeSides';
+import { useMergeState } from '../merge/mergeState';
 import { BADGE_TONES, type ChangedFile, formatLineCount, splitPath } from './changedFile';
 import { createReview, type Review, type ReviewActions } from './createReview';
 import { InlineDiff } from './InlineDiff';
@@ -22,6 +25,7 @@ import { InlineQuestion } from './InlineQuestion';
 import {
   arrangeFiles,
   discardAllQuestion,
+  isConflicted,
   isUntracked,
   type ReviewRow,
   type ReviewSide,
@@ -63,6 +67,11 @@ export function ReviewPanel(props: PanelPageProps) {
     return () => clearTimeout(timer);
   }, [focus]);
 
+  const merge = useMergeState(cwd, active);
+  const binaryConflicts = merge.conflictedFiles
+    .filter(({ isBinary }) => isBinary)
+    .map(({ path }) => path);
+
   const arranged = useMemo(() => arrangeFiles(files ?? [], filter ?? ''), [files, filter]);
   const { open, collapsed, actionError } = review;
   const rows = useMemo(
@@ -93,6 +102,7 @@ export function ReviewPanel(props: PanelPageProps) {
           <ReviewListRow
             {...{ row, review, actions, isGrouped, onOpenMerge }}
             isFiltered={Boolean(filter?.trim())}
+            binaryConflicts={binaryConflicts}
             onOpenFile={(path) => onOpenFile(`${cwd}/${path}`)}
           />
         )}
@@ -100,6 +110,7 @@ export function ReviewPanel(props: PanelPageProps) {
     );
   }
 
+  const conflicted = files?.filter(isConflicted) ?? [];
   const lines = Object.values(stats);
   const total = (side: 'added' | 'removed') => lines.reduce((sum, file) => sum + file[side], 0);
   const [added, removed] = [total('added'), total('removed')];
@@ -164,6 +175,13 @@ export function ReviewPanel(props: PanelPageProps) {
           }}
         />
       </div>
+      {merge.isReady && (merge.state !== 'none' || conflicted.length > 0) && (
+        <MergeBanner
+          {...{ cwd, merge }}
+          conflicts={conflicted.length}
+          onResolveNext={() => conflicted[0] && onOpenMerge(conflicted[0].path)}
+        />
+      )}
       {content()}
     </div>
   );
@@ -175,6 +193,7 @@ interface RowProps {
   actions: ReviewActions;
   isGrouped: boolean;
   isFiltered: boolean;
+  binaryConflicts: readonly string[];
   onOpenFile: (path: string) => void;
   onOpenMerge: (path: string) => void;
 }
@@ -185,7 +204,13 @@ function ReviewListRow(props: RowProps) {
     case 'conflicts':
       return <Group title={`Conflicts ${row.count}`} />;
     case 'conflict':
-      return <ConflictRow file={row.file} onOpenMerge={props.onOpenMerge} />;
+      return (
+        <ConflictRow
+          file={row.file}
+          isBinary={props.binaryConflicts.includes(row.file.path)}
+          onOpenMerge={props.onOpenMerge}
+        />
+      );
     case 'fault':
       return (
         <p className="review-panel-fault tone" role="alert" data-tone="danger">
@@ -219,17 +244,13 @@ function ReviewListRow(props: RowProps) {
   }
 }
 
-const CONFLICT_WORDS: Readonly<Record<string, string>> = {
-  UU: 'both changed',
-  AA: 'both added',
-  DD: 'both deleted',
-  DU: 'deleted on current',
-  UD: 'deleted on incoming',
-  AU: 'added on current',
-  UA: 'added on incoming',
-};
+interface ConflictRowProps extends Pick<RowProps, 'onOpenMerge'> {
+  file: ChangedFile;
+  isBinary: boolean;
+}
 
-function ConflictRow({ file, onOpenMerge }: { file: ChangedFile } & Pick<RowProps, 'onOpenMerge'>) {
+function ConflictRow({ file, isBinary, onOpenMerge }: ConflictRowProps) {
+  const kind = conflictKindOf(file.index, file.working);
   const { name, dir } = splitPath(file.path);
   return (
     <Row
@@ -239,7 +260,7 @@ function ConflictRow({ file, onOpenMerge }: { file: ChangedFile } & Pick<RowProp
       tip={`Resolve ${file.path}`}
       end={
         <>
-          {CONFLICT_WORDS[file.index + file.working] ?? 'conflicted'}
+          {isBinary ? 'binary' : kind ? conflictKindShort(kind) : 'conflicted'}
           <Letter label="conflicted" tone="warn">
             !
           </Letter>

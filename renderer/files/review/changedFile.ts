@@ -1,4 +1,5 @@
 import type { FileStatus } from '@brenvik/shared-types';
+import { isConflictCode } from '../merge/mergeSides';
 
 /** One entry of a repository's status, with the letters of git's short form. */
 export interface ChangedFile {
@@ -11,11 +12,6 @@ export const changedFileOf = ({ path, index, working_dir }: FileStatus): Changed
   index,
   working: working_dir,
 });
-
-/** Both sides added, deleted or changed the file, or one changed what the other deleted. */
-const CONFLICTS: readonly string[] = ['UU', 'AA', 'DD', 'DU', 'UD', 'AU', 'UA'];
-export const isConflictCode = (index: string, working: string) =>
-  CONFLICTS.includes(index + working);
 
 /** git writes "?" on both sides of an untracked file, so a "?" in the index is nothing staged. */
 export const isStaged = ({ index }: ChangedFile) => !['', ' ', '?'].includes(index);

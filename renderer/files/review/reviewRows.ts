@@ -1,9 +1,9 @@
 import { counted } from '../../app/format';
+import { isConflictCode } from '../merge/mergeSides';
 import {
   type ChangedFile,
   type FileStatusBadge,
   hasWorkingChange,
-  isConflictCode,
   isStaged,
   splitPath,
   statusBadge,
