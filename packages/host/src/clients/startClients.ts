@@ -9,7 +9,7 @@ function describe({ clientId: id, kind }: HostClient, asking: string): Connected
   return { id, you, kind: 'remote', ...((kind === 'web' || kind === 'phone') && { device: kind }) };
 }
 
-/** Who else works here, and where each user's attention is. */
+/** Tells clients who else is connected, and what each of them looks at. */
 export function startClients({ router, clients, messages }: HostCore): Stop {
   return stopAll([
     router.register(IPC.clients.list, ({ clientId }) =>

@@ -2,7 +2,7 @@ import { IPC, type Stop, stopAll, type WorkspacePlace } from '@brenvik/shared-ty
 import { loadRecord, updateRecord } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
 
-/** Where the user left off, so that the next device goes on from there. */
+/** Keeps what the user looked at last, so that another device can continue there. */
 export function startPlace({ router, clients, stateDir }: HostCore): Stop {
   return stopAll([
     router.register(IPC.place.get, () => loadRecord<WorkspacePlace>(stateDir, 'place')),

@@ -11,20 +11,20 @@ interface Row {
   readonly folder: string | null;
 }
 
-/** What stays the same when a folder is renamed or moved on its disk; a later folder never gets it again. */
-function markOf(path: string): string | undefined {
+/** Identifies a folder on its disk. It stays the same when the folder is renamed or moved, and is never used again. */
+function folderIdentity(path: string): string | undefined {
   try {
     const found = statSync(path, { bigint: true });
     return found.isDirectory() ? `${found.ino}:${found.birthtimeNs}` : undefined;
   } catch {
-    return undefined; // gone, or out of our reach, which is the same here
+    return undefined; // the folder is gone, or we may not read it, which is the same here
   }
 }
 
 const rows = (database: Database): Row[] =>
   database.prepare<[], Row>('SELECT id, path, folder FROM project_ids ORDER BY path').all();
 
-/** The state and the chats of a project go where its folder went. */
+/** Moves the state and the chats of a project to the new path of its folder. */
 function movePath(database: Database, { id, path }: Row, to: string): void {
   database.prepare('DELETE FROM project_ids WHERE path = ?').run(to);
   database.prepare('UPDATE project_ids SET path = ? WHERE id = ?').run(to, id);
@@ -41,16 +41,17 @@ function movePath(database: Database, { id, path }: Row, to: string): void {
   database.prepare('UPDATE OR IGNORE chats SET project = ? WHERE project = ?').run(to, path);
 }
 
-/** The id of the project in a folder, which is recorded when it is new. */
+/** The id of the project in this folder. A new project gets one. */
 export function resolveProject(stateDir: string, projectPath: string): string {
   const path = resolve(projectPath);
-  const folder = markOf(path);
+  const folder = folderIdentity(path);
   return changeDatabase(stateDir, (database) => {
     const known = rows(database);
     const moved = folder ? known.find((row) => row.folder === folder) : undefined;
     if (moved) {
-      // Still there under its old path: this is a second way to the same folder.
-      if (moved.path !== path && markOf(moved.path) !== folder) movePath(database, moved, path);
+      // When the old path still leads to the folder, the new one is a link to it.
+      const isMoved = moved.path !== path && folderIdentity(moved.path) !== folder;
+      if (isMoved) movePath(database, moved, path);
       return moved.id;
     }
     const same = known.find((row) => row.path === path);
@@ -63,11 +64,11 @@ export function resolveProject(stateDir: string, projectPath: string): string {
   });
 }
 
-/** Where the project is now; a folder that was renamed is looked for beside all known projects. */
+/** The path of the project now. A renamed folder is looked for next to all known projects. */
 export function projectPath(stateDir: string, projectId: string): string | null {
   const known = readDatabase(stateDir, rows);
   const project = known.find((row) => row.id === projectId);
-  if (!project || markOf(project.path)) return project?.path ?? null;
+  if (!project || folderIdentity(project.path)) return project?.path ?? null;
   const found = findFolder(project, new Set(known.map(({ path }) => dirname(path))));
   if (found) changeDatabase(stateDir, (database) => movePath(database, project, found));
   return found ?? null;
@@ -75,7 +76,7 @@ export function projectPath(stateDir: string, projectId: string): string | null 
 
 function findFolder({ folder }: Row, parents: ReadonlySet<string>): string | undefined {
   for (const parent of parents) {
-    const found = namesIn(parent).find((name) => markOf(join(parent, name)) === folder);
+    const found = namesIn(parent).find((name) => folderIdentity(join(parent, name)) === folder);
     if (found !== undefined) return join(parent, found);
   }
   return undefined;
@@ -85,12 +86,12 @@ function namesIn(folder: string): string[] {
   try {
     return readdirSync(folder);
   } catch {
-    return []; // the whole place went, and the project with it
+    return []; // the parent folder is gone as well
   }
 }
 
 export function listProjects(stateDir: string): KnownProject[] {
   return readDatabase(stateDir, rows)
-    .filter(({ path }) => markOf(path))
+    .filter(({ path }) => folderIdentity(path))
     .map(({ id, path }) => ({ id, path, name: basename(path) || path }));
 }

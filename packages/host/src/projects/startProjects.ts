@@ -7,7 +7,7 @@ import { withCredentials } from '../git/withCredentials';
 import type { HostCore } from '../hostCore';
 import { listProjects, projectPath, resolveProject } from './projectIds';
 
-/** Clones that a client without folders asks for: each gets one of its own. */
+/** A new folder for a clone that a client without access to folders asks for. */
 function freeFolder(url: string): string {
   const parent = join(homedir(), 'Projects');
   mkdirSync(parent, { recursive: true });
@@ -17,7 +17,7 @@ function freeFolder(url: string): string {
   return folder;
 }
 
-/** Projects by id, for clients that do not deal in paths and for lists that outlive a move. */
+/** Finds projects by id, for clients without access to paths, and for lists that stay right when a folder moves. */
 export function startProjects({ router, stateDir }: HostCore): Stop {
   const running = new AbortController();
   return stopAll([

@@ -1,7 +1,7 @@
 import { stripVTControlCharacters } from 'node:util';
 
 const LOCAL = new Set(['localhost', '127.0.0.1', '0.0.0.0']);
-/** Only one that something follows is whole: output may stop anywhere. */
+/** Output can break off in the middle of an address: it is complete when something follows it. */
 const ADDRESS = /https?:\/\/[^\s"'<>`]+(?=[\s"'<>`])/g;
 const LONGEST = 2000;
 
@@ -10,7 +10,7 @@ export function localAddressIn(text: string): string | undefined {
   for (const [address] of text.matchAll(ADDRESS)) {
     if (!URL.canParse(address)) continue;
     const url = new URL(address);
-    // "http://localhost@elsewhere" begins like one and leads away.
+    // "http://localhost@elsewhere" looks local and leads to another machine.
     if (!LOCAL.has(url.hostname) || url.username || url.password) continue;
     if (url.hostname === '0.0.0.0') url.hostname = 'localhost';
     return url.href;
@@ -18,7 +18,7 @@ export function localAddressIn(text: string): string | undefined {
   return undefined;
 }
 
-/** Looks for the address while output comes in, whatever colours and cuts run through it. */
+/** Finds the address in output that arrives in pieces, also with colour codes inside it. */
 export function createAddressFinder(): (output: string) => string | undefined {
   let found: string | undefined;
   let rest = '';

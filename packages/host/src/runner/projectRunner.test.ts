@@ -46,7 +46,7 @@ test('a dev server runs until it is ended with its children, and its address is 
   await expect(fetch(url.replace('localhost', '127.0.0.1'))).rejects.toThrow();
 });
 
-test('a command that ends at once is heard to its last word', async () => {
+test('all output of a command arrives, also when the command ends at once', async () => {
   const projectPath = temporaryFolder();
   const host = startTestHost({ services: [startProjectRunner] });
   const command = "head -c 60000 /dev/zero | tr '\\0' x; printf over; exit 3";

@@ -10,8 +10,8 @@ const LOCK_FILES = {
   'bun.lockb': 'bun',
   'package-lock.json': 'npm',
 };
-/** Most projects start by one of these; the first that there is gets suggested. */
-const STARTERS = ['dev', 'start', 'serve', 'develop', 'watch'];
+/** The usual names of a start script. The first one that a project has is suggested. */
+const START_SCRIPTS = ['dev', 'start', 'serve', 'develop', 'watch'];
 
 const LARGEST_MANIFEST = 10 * 1024 * 1024;
 
@@ -25,7 +25,7 @@ async function readManifest(projectPath: string): Promise<Manifest> {
     const text = await readPlainFile(join(projectPath, 'package.json'), LARGEST_MANIFEST);
     return JSON.parse(text.toString()) ?? {};
   } catch {
-    return {}; // no package, or one that somebody is writing just now
+    return {}; // there is no package.json, or it is being written at the moment
   }
 }
 
@@ -36,16 +36,16 @@ function packageManagerOf(projectPath: string, { packageManager }: Manifest): st
   return named ?? lockFile?.[1];
 }
 
-/** What the project can run, and how its people probably start it. */
+/** The scripts of a project, and the command that probably starts it. */
 export async function readProjectScripts(projectPath: string): Promise<ProjectScripts> {
   const manifest = await readManifest(projectPath);
   const scripts = Object.fromEntries(
     Object.entries(manifest.scripts ?? {}).filter(([, command]) => typeof command === 'string'),
   );
   const packageManager = packageManagerOf(projectPath, manifest);
-  const starter = STARTERS.find((name) => Object.hasOwn(scripts, name));
+  const startScript = START_SCRIPTS.find((name) => Object.hasOwn(scripts, name));
   return {
-    command: starter ? `${packageManager ?? 'npm'} run ${starter}` : null,
+    command: startScript ? `${packageManager ?? 'npm'} run ${startScript}` : null,
     ...(packageManager && { packageManager }),
     scripts,
   };

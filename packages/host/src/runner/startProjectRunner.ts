@@ -6,13 +6,13 @@ import { getLoginShellEnv } from '../terminal/loginShellEnv';
 import { type ProjectRun, startProjectRun } from './projectRun';
 import { readProjectScripts } from './projectScripts';
 
-/** The first command need not wait for the user's shell; while the first window is built it would be in the way. */
+/** The user's shell is asked for its environment before the first command, but not while the first window loads. */
 const SHELL_PROBE_MS = 3000;
-/** In the stored records: the start commands that users chose, by project folder. */
+/** The stored record with the chosen start commands, by project folder. */
 const COMMANDS = 'runCommands';
 type Commands = Readonly<Record<string, string>>;
 
-/** One for each project folder; a word until its shell runs, and by then it may already have been stopped. */
+/** By project folder. A project that is stopped before its shell runs is "stopped" until then. */
 const runs = new Map<string, ProjectRun | 'starting' | 'stopped'>();
 
 export interface RunningProject {
@@ -21,7 +21,7 @@ export interface RunningProject {
   readonly url?: string;
 }
 
-/** The projects whose command runs now, the latest last, with the address at which each answers. */
+/** The projects whose command runs now, in the order of their start, with the address of each. */
 export function listRunningProjects(): RunningProject[] {
   return [...runs].flatMap(([projectPath, run]) => {
     if (typeof run === 'string') return [];

@@ -14,7 +14,7 @@ const TOOLS: Readonly<Record<string, string>> = {
 };
 const INTERPRETERS = /^(node|bun|deno|python[\d.]*|ruby|sh|bash|zsh|env)$/;
 
-/** Tools written as scripts show as their interpreter: "node /usr/bin/codex --resume". */
+/** A tool that is a script runs under the name of its interpreter: "node /usr/bin/codex --resume". */
 export function agentToolOf(command: readonly string[]): string | undefined {
   const [program = '', ...rest] = command;
   const name = programName(program);
@@ -24,8 +24,8 @@ export function agentToolOf(command: readonly string[]): string | undefined {
 }
 
 /**
- * The task in a window title: agents put a mark before it that turns while they work, and their own name while there
- * is no task. Before them, many shells put the command there.
+ * The task that an agent names in the window title. Agents put a sign before it that turns while they work. While they
+ * have no task, the title is their own name, or the command that the shell has put there.
  */
 export function taskOfTitle(title: string, tool: string, command = ''): string | undefined {
   const task = title.replace(/^[^\p{L}\p{N}"'(<[/~]+/u, '').trim();

@@ -1,7 +1,8 @@
 import { isAlive, type ProcessRow, processesOfShell } from './processes';
 
 const GRACE_MS = 1500;
-const doomed = new Set<number>();
+/** Processes that were told to end and have not been checked since. */
+const ending = new Set<number>();
 
 function signal(pid: number, name: NodeJS.Signals): void {
   try {
@@ -13,35 +14,35 @@ function signal(pid: number, name: NodeJS.Signals): void {
 
 function finish(pids: readonly number[]): void {
   for (const pid of pids) {
-    if (doomed.delete(pid) && isAlive(pid)) signal(pid, 'SIGKILL');
+    if (ending.delete(pid) && isAlive(pid)) signal(pid, 'SIGKILL');
   }
 }
 
-/** Whatever still stands when this process leaves gets a last moment, then goes with it. */
+/** When this process exits, those that are still ending get half a second. Then they are killed. */
 function finishAll(): void {
   const clock = new Int32Array(new SharedArrayBuffer(4));
-  for (let waitedMs = 0; waitedMs < 500 && [...doomed].some(isAlive); waitedMs += 20) {
+  for (let waitedMs = 0; waitedMs < 500 && [...ending].some(isAlive); waitedMs += 20) {
     Atomics.wait(clock, 0, 0, 20);
   }
-  finish([...doomed]);
+  finish([...ending]);
 }
 
 /**
- * Ends a shell with everything it started, the way a closed terminal does: shells write their history, editors keep
- * their swap files. What has not gone by then is killed.
+ * Ends a shell and everything it started with the signal of a closed terminal: shells write their history, editors keep
+ * their swap files. What still runs after the grace time is killed.
  */
 export function endShell(shell: number, rows?: ProcessRow[]): void {
   const started = processesOfShell(shell, rows).map(({ pid }) => pid);
   const pids = [...new Set([shell, ...started])];
-  if (doomed.size === 0) process.once('exit', finishAll);
+  if (ending.size === 0) process.once('exit', finishAll);
   for (const pid of pids) {
-    doomed.add(pid);
+    ending.add(pid);
     signal(pid, 'SIGHUP');
-    // A stopped process hears nothing until it goes on.
+    // A stopped process gets the signal only when it continues.
     signal(pid, 'SIGCONT');
   }
   setTimeout(() => {
     finish(pids);
-    if (doomed.size === 0) process.off('exit', finishAll);
+    if (ending.size === 0) process.off('exit', finishAll);
   }, GRACE_MS).unref();
 }

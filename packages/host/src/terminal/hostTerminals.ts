@@ -3,7 +3,7 @@ import { readProcesses } from './processes';
 import type { Terminals } from './terminals';
 
 /*
- * What the background service asks of the terminals of the host that it runs. Without a host there are none.
+ * The background service reaches the terminals of its host through these functions. Without a host there are none.
  */
 
 let terminals: Terminals | undefined;
@@ -34,9 +34,9 @@ export function pinTerminal(id: string, pinned: boolean): boolean {
   return session !== undefined;
 }
 
-/** What the app leaves behind at its prompt when it quits; answers how many there were. */
+/** Ends the shells that only wait at their prompt when the app quits, and answers how many there were. */
 export function dropIdleTerminals(): number {
-  // A server started in the background leaves the shell at its prompt, and is still work.
+  // A shell at its prompt can have a server in the background.
   const working = new Set(
     listTerminals().flatMap(({ sessionId, hasShellChildren }) =>
       hasShellChildren ? [sessionId] : [],
@@ -47,9 +47,9 @@ export function dropIdleTerminals(): number {
   return idle.length;
 }
 
-/** Once, when the service has started its host: the terminals of the last service come back with new shells. */
+/** Brings back the terminals of the last service, with new shells. Called once, when the service has started its host. */
 export const reopenTerminals = async () => terminals?.reopen();
 
-/** Before the service stops in order, so that the next one brings the terminals back as they were. */
+/** Saves all terminals before a planned stop of the service, so that the next one brings them back as they were. */
 export const prepareTerminalRestart = async (isHandedOver = false) =>
   terminals?.prepareRestart(isHandedOver);

@@ -7,8 +7,8 @@ const LONGEST_MS = 10_000;
 let probe: Promise<Environment> | undefined;
 
 /**
- * The environment in which the user's own terminals run: version managers and search paths are often set only there.
- * Asked once; when the shell does not answer, the inherited one has to do.
+ * The environment of the user's login shell: version managers and search paths are often set only there. The shell is
+ * asked once. When it does not answer, the inherited environment is used.
  */
 export function getLoginShellEnv(): Promise<Environment> {
   probe ??= askShell(userShell()).catch(() => inheritedEnvironment());
@@ -18,11 +18,11 @@ export function getLoginShellEnv(): Promise<Environment> {
 async function askShell(shell: string): Promise<Environment> {
   const inherited = inheritedEnvironment();
   if (process.platform === 'win32') return inherited;
-  // The user's files may print what they like around it.
+  // The user's startup files may print text before and after it.
   const print = `process.stdout.write("${MARK}"+JSON.stringify(process.env)+"${MARK}")`;
   const command = `'${process.execPath.replaceAll("'", "'\\''")}' -e '${print}'`;
   const output = await new Promise<string>((resolve, reject) => {
-    // In a session of its own: an interactive shell would take the terminal that this process was started in.
+    // In a session of its own: an interactive shell would take over the terminal that this process was started in.
     const child = spawn(shell, ['-i', '-l', '-c', command], {
       env: inherited,
       detached: true,
@@ -39,6 +39,6 @@ async function askShell(shell: string): Promise<Environment> {
   });
   const found: unknown = JSON.parse(output.split(MARK)[1] ?? 'null');
   if (typeof found !== 'object' || found === null) return inherited;
-  // What runs in it is no first shell: such a bash takes our pipe for a remote login and reads .bashrc again.
+  // Without a parent shell, bash takes our pipe for a remote login and reads .bashrc again.
   return { ...inheritedEnvironment(found as NodeJS.ProcessEnv), SHLVL: '1' };
 }

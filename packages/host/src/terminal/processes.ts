@@ -7,12 +7,12 @@ export interface ProcessRow {
   readonly pid: number;
   readonly parent: number;
   readonly group: number;
-  /** The group that the user sees and types to; -1 without a terminal. */
+  /** The process group in the foreground of its terminal; -1 without a terminal. */
   readonly foreground: number;
   readonly terminal: string;
 }
 
-/** "pid (name) state parent group session terminal foreground …"; the name may hold anything, also ")". */
+/** "pid (name) state parent group session terminal foreground …"; the name can contain anything, also ")". */
 function readStat(pid: string): ProcessRow | undefined {
   try {
     const text = readFileSync(`/proc/${pid}/stat`, 'latin1');
@@ -27,7 +27,7 @@ function readStat(pid: string): ProcessRow | undefined {
       terminal,
     };
   } catch {
-    return undefined; // it ended while we looked
+    return undefined; // it has ended meanwhile
   }
 }
 
@@ -49,7 +49,7 @@ function askPs(): ProcessRow[] {
   });
 }
 
-/** Every process of the machine; a few milliseconds, so nobody asks without a reason. */
+/** All processes of this machine. That takes some milliseconds, so call it only when it is needed. */
 export function readProcesses(): ProcessRow[] {
   if (process.platform === 'win32') return [];
   if (process.platform !== 'linux') return askPs();
@@ -58,7 +58,7 @@ export function readProcesses(): ProcessRow[] {
 
 let recent: { readonly at: number; readonly rows: ProcessRow[] } | undefined;
 
-/** Fifty terminals that are asked at once share one look. */
+/** The same, up to half a second old: fifty terminals that are asked at once share one list. */
 export function recentProcesses(): ProcessRow[] {
   const now = performance.now();
   if (!recent || now - recent.at > 500) recent = { at: now, rows: readProcesses() };
@@ -74,13 +74,13 @@ export function isAlive(pid: number): boolean {
   }
 }
 
-/** The shell and all that was started in its terminal, those in the background too. */
+/** The shell and all processes that were started in its terminal, also in the background. */
 export function processesOfShell(shell: number, rows = readProcesses()): ProcessRow[] {
   const shown = rows.find(({ pid }) => pid === shell)?.terminal ?? '';
-  // "0", "?" and "-" all say that there is none.
+  // A process without a terminal has "0", "?" or "-".
   const terminal = /[1-9a-z]/.test(shown) ? shown : undefined;
   const descendants = new Set([shell]);
-  // A parent may stand after its child in the list, so look until nothing new turns up.
+  // A parent can come after its child in the list, so this repeats until no process is added.
   for (let known = 0; known !== descendants.size; ) {
     known = descendants.size;
     for (const row of rows) {
@@ -102,24 +102,24 @@ function argumentsOf(pid: number): string[] {
   }
 }
 
-/** The command lines of what the user sees and types to, the first of its group first. */
+/** The command lines of the programs in the foreground. */
 export function foregroundCommands(shell: number): string[][] {
   const rows = recentProcesses();
   const group = rows.find(({ pid }) => pid === shell)?.foreground;
   return rows.filter((row) => row.group === group).map(({ pid }) => argumentsOf(pid));
 }
 
-/** For shells that print no marks: is anything but the shell itself in front? */
+/** Whether another program than the shell is in the foreground, for shells that print no marks. */
 export function runsSomething(shell: number): boolean {
   const row = process.platform === 'linux' ? readStat(String(shell)) : undefined;
   const known = row ?? recentProcesses().find(({ pid }) => pid === shell);
   return known !== undefined && known.foreground > 0 && known.foreground !== known.group;
 }
 
-/** Where a process is now. */
+/** The working folder of a process. */
 export async function workingFolder(pid: number): Promise<string | undefined> {
   try {
-    // Read at once: the next command of a fast script may already go elsewhere.
+    // Read synchronously: a fast script may change the folder with its next command.
     if (process.platform === 'linux') return readlinkSync(`/proc/${pid}/cwd`);
     const options = ['-a', '-p', String(pid), '-d', 'cwd', '-Fn'];
     const { stdout } = await promisify(execFile)('lsof', options, { timeout: 2000 });

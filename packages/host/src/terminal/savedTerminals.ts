@@ -14,9 +14,9 @@ export interface SavedTerminal {
   readonly info: TerminalInfo;
   readonly size: TerminalSize;
   readonly shown: string;
-  /** Where its shell was. */
+  /** The working folder of its shell. */
   readonly folder?: string;
-  /** It was handed over to a newer service; any other has lost its service. */
+  /** The service ended as planned, to be replaced by a newer one. */
   readonly isHandedOver?: boolean;
   readonly title?: string;
   readonly pinned?: boolean;
@@ -37,7 +37,7 @@ function isSaved(value: unknown): value is SavedTerminal {
 /** The terminal itself goes on; only a restart would lose it. */
 const reportUnsaved = (error: unknown) => console.error(`[terminal] ${messageOf(error)}`);
 
-/** Terminals as the next service finds them, however this one ends: a file each, for the owner's eyes only. */
+/** The terminals that the next service brings back, one file each, readable only for the user. */
 export class SavedTerminals {
   private readonly folder: string;
 
@@ -85,7 +85,7 @@ export class SavedTerminals {
     rmSync(this.pathOf(id), { force: true });
   }
 
-  /** Ids come from pages and may hold anything. */
+  /** Pages choose the ids, so an id can contain characters that no file name may have. */
   private pathOf(id: string): string {
     const name = createHash('sha256').update(id).digest('hex').slice(0, 32);
     return join(this.folder, `${name}.json`);

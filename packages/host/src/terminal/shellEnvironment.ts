@@ -1,13 +1,13 @@
 import { userInfo } from 'node:os';
 import { delimiter } from 'node:path';
 
-/** The user's login shell; a service that the system started knows it only from the user database. */
+/** The user's login shell. A service that the system started has no SHELL, so the user database is asked. */
 export function userShell(env: NodeJS.ProcessEnv = process.env): string {
   if (process.platform === 'win32') return 'powershell.exe';
   return env.SHELL || userInfo().shell || '/bin/sh';
 }
 
-/** Left by the terminal or the script that started Brenvik: a new shell would take them for its own. */
+/** Set by the terminal or the script that started Brenvik: in a new shell they would be wrong. */
 const NOT_INHERITED =
   /^(npm_.*|INIT_CWD|NODE|NODE_ENV|NODE_OPTIONS|NODE_CHANNEL_FD|TMUX|TMUX_PANE|STY|WINDOWID|TERMCAP|COLUMNS|LINES|SHLVL|OLDPWD|PWD|_|TERM_PROGRAM.*|TERM_SESSION_ID)$/;
 /** npm puts its own folders before the user's while a script runs. */
@@ -27,7 +27,7 @@ export function inheritedEnvironment(env: NodeJS.ProcessEnv = process.env): Envi
   return kept;
 }
 
-/** What every program in a terminal of ours sees. */
+/** The environment of all programs in our terminals. */
 export function terminalEnvironment(base: Environment, locale: string): Environment {
   const env: Environment = {
     ...base,
@@ -35,7 +35,7 @@ export function terminalEnvironment(base: Environment, locale: string): Environm
     COLORTERM: 'truecolor',
     TERM_PROGRAM: 'Brenvik',
   };
-  // A service that the system started has no language, and shells then break every letter beyond ASCII.
+  // A service that the system started has no language, and shells then misread all letters beyond ASCII.
   if (!env.LC_ALL && !env.LC_CTYPE && !env.LANG) {
     const language = locale.replace('-', '_');
     env.LANG = process.platform === 'darwin' ? `${language}.UTF-8` : 'C.UTF-8';

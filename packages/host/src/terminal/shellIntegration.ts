@@ -47,7 +47,7 @@ fi
 PS0="\${PS0-}"'$({ __brenvik_begins; } 2>/dev/null)'
 `;
 
-/** Read in place of the user's own .zshenv, before all other files; from then on zsh finds the user's by itself. */
+/** zsh reads this first, in place of the user's .zshenv. From then on it finds the user's files by itself. */
 const ZSH = `
 if [[ -n "$BRENVIK_ZDOTDIR" ]]; then export ZDOTDIR="$BRENVIK_ZDOTDIR"; else unset ZDOTDIR; fi
 unset BRENVIK_ZDOTDIR
@@ -85,7 +85,7 @@ export interface ShellStart {
   readonly env: Readonly<Record<string, string | undefined>>;
 }
 
-/** Puts the scripts into the state folder, where shells that run for weeks still find them after an update. */
+/** Writes the scripts into the state folder, where they stay after an update. */
 export function writeIntegrationScripts(stateDir: string): string {
   const folder = join(stateDir, 'shell-integration');
   for (const [name, text] of Object.entries(FILES)) {
@@ -104,7 +104,7 @@ function readIfThere(path: string): string | undefined {
   }
 }
 
-/** How to start a login shell so that it prints the marks; any other shell, or any without scripts, starts plainly. */
+/** How to start a login shell so that it prints the marks. Without the scripts, and for unknown shells: without marks. */
 export function startWithMarks(
   shell: string,
   folder: string | undefined,
@@ -123,7 +123,7 @@ export function startWithMarks(
     return { args: ['--login'], env: marks };
   }
   if (name === 'fish') {
-    // Newer ones print marks of their own, without the command's text: one set is enough.
+    // Newer versions print marks of their own, but without the text of the command.
     const script = `source '${join(folder, 'fish/marks.fish').replace(/['\\]/g, '\\$&')}'`;
     return { args: ['--login', '--features=no-mark-prompt', '--init-command', script], env: {} };
   }

@@ -1,4 +1,4 @@
-/** What a shell or a program says of itself in the output, unseen on the screen. */
+/** What a shell or a program reports in invisible sequences of its output. */
 export type ShellSignal =
   | { readonly kind: 'started' }
   | { readonly kind: 'command'; readonly text: string }
@@ -6,7 +6,7 @@ export type ShellSignal =
   | { readonly kind: 'title'; readonly text: string };
 
 const INTRODUCER = '\x1b]';
-/** A sequence that is longer than this and still open was none. */
+/** An open sequence that grows longer than this is taken for plain text. */
 const LONGEST = 2048;
 
 function signalOf(body: string): ShellSignal | undefined {
@@ -20,7 +20,7 @@ function signalOf(body: string): ShellSignal | undefined {
   return Number.isNaN(exitCode) ? { kind: 'ended' } : { kind: 'ended', exitCode };
 }
 
-/** Reads a stream that may be cut anywhere. */
+/** Reads output that arrives in pieces, cut at any position. */
 export class ShellSignals {
   private open = '';
 
@@ -32,7 +32,7 @@ export class ShellSignals {
     let from = text.indexOf(INTRODUCER);
     while (from >= 0) {
       const bodyAt = from + INTRODUCER.length;
-      // Either end closes it: the bell, or the escape of ESC \ (and of whatever else follows a broken one).
+      // A sequence ends with BEL or with ESC \. The ESC of a new sequence ends an unfinished one.
       const ends = [text.indexOf('\x07', bodyAt), text.indexOf('\x1b', bodyAt)];
       const end = Math.min(...ends.filter((at) => at >= 0));
       if (end === Number.POSITIVE_INFINITY) {

@@ -28,8 +28,8 @@ interface Running {
 }
 
 /**
- * Follows one shell by its output and tells three things apart: a command runs (busy), something prints (activity),
- * somebody has to answer (waiting). Without output no timer runs.
+ * Follows one shell by its output, and reports three things: a command runs (busy), a program prints (activity), a
+ * program waits for an answer (waiting). No timer runs while nothing is printed.
  */
 export class ShellWatch {
   lastOutputAt = Date.now();
@@ -61,7 +61,7 @@ export class ShellWatch {
     }
     this.setWaiting(undefined);
     for (const signal of this.signals.read(text)) this.take(signal);
-    // The command's text follows its start at once; a shell that tells none is busy all the same.
+    // The text of a command comes right after its start. A shell that sends no text is busy as well.
     this.announceStart();
     this.quiet ??= setTimeout(() => this.listenOn(), QUIET_MS);
   }
@@ -73,7 +73,7 @@ export class ShellWatch {
     this.typedText = line.slice(-100);
   }
 
-  /** For a page that has just loaded: these are told when they change, and nothing else answers them. */
+  /** Sends a page that has just loaded the current state. From then on it gets every change. */
   retell(clientId: string): void {
     const { id, running, question } = this;
     const { events } = this.core;
@@ -88,7 +88,7 @@ export class ShellWatch {
     return this.marksSeen ? this.running !== undefined : runsSomething(this.shell);
   }
 
-  /** The agent tool in front, if any. */
+  /** The agent tool in the foreground, if there is one. */
   program(): string | undefined {
     if (this.running?.tool) return this.running.tool;
     const tool = foregroundCommands(this.shell).map(agentToolOf).find(Boolean);
@@ -151,7 +151,7 @@ export class ShellWatch {
     }
   }
 
-  /** Shells set titles as well; only an agent names a task. It may do so before we have seen that it runs. */
+  /** Shells set titles as well, but only agents name a task there, sometimes before we know that an agent runs. */
   private takeTitle(text: string): void {
     this.windowTitle = text;
     if (this.running && this.program()) this.nameTask();
@@ -186,7 +186,7 @@ export class ShellWatch {
     // The user is writing the answer, or a line that looks like a question.
     if (this.typedText && end.before.endsWith(this.typedText)) return;
     const tool = this.program();
-    // A known agent fills the screen and still means the user.
+    // A known agent fills the screen as well, and its questions are for the user.
     const isUnknown = !tool && screen.isFilled;
     const question = isUnknown ? questionOfNumberedMenu(end) : questionIn(end);
     if (question) this.setWaiting(question);

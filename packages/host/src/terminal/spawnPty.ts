@@ -2,28 +2,28 @@ import { readSync } from 'node:fs';
 import type { Socket } from 'node:net';
 import { type IPty, type IPtyForkOptions, spawn } from 'node-pty';
 
-/** What a pty has and its public face does not tell; the version is pinned. */
-interface Inside {
+/** Parts of a pty that its types do not show. The version of the package is fixed. */
+interface PtyInternals {
   readonly fd: number;
   readonly _socket: Socket;
 }
 
 const PIECE = 64 * 1024;
-/** More than any system keeps for a reader. Whoever still writes then has been left behind by its shell. */
+/** More than any system buffers. Output beyond that comes from a process that outlives its shell. */
 const MOST_PIECES = 16;
 
-/** A program in a terminal of its own, heard to its last word. */
+/** Starts a program in a terminal of its own. Its last output arrives, too. */
 export function spawnPty(file: string, args: string[], options: IPtyForkOptions): IPty {
   const pty = spawn(file, args, options);
-  if (process.platform !== 'win32') readToTheEnd(pty as unknown as Inside);
+  if (process.platform !== 'win32') readToTheEnd(pty as unknown as PtyInternals);
   return pty;
 }
 
 /**
- * The stream takes the hang-up of a terminal for the end of its output, though tens of thousands of characters may
- * still be there to read: the very words with which a server crashed.
+ * The stream ends when the terminal hangs up. Tens of thousands of characters may still be unread then, and often they
+ * say why a server crashed.
  */
-function readToTheEnd({ fd, _socket: socket }: Inside): void {
+function readToTheEnd({ fd, _socket: socket }: PtyInternals): void {
   const push = socket.push.bind(socket);
   const destroy = socket.destroy.bind(socket);
   let isOver = false;
@@ -34,7 +34,7 @@ function readToTheEnd({ fd, _socket: socket }: Inside): void {
     for (const piece of restOf(fd)) push(piece);
     return push(null);
   };
-  // It is also closed by the clock, soon after its program has ended.
+  // The package also closes it some time after the program has ended.
   socket.destroy = () => {
     if (socket.readableEnded) return destroy();
     socket.push(null);
@@ -50,7 +50,7 @@ function* restOf(fd: number): Generator<Buffer> {
       if (length === 0) return;
       yield piece.subarray(0, length);
     } catch {
-      return; // nothing is left, or nobody will write any more
+      return; // nothing is left to read
     }
   }
 }

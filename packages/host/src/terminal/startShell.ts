@@ -13,8 +13,8 @@ function isFolder(path: string): boolean {
   return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
 }
 
-/** The system only says that a shell did not start, so the reasons that a user can mend are looked at first. */
-function hindrance(shell: string, cwd: string): string | undefined {
+/** The system does not say why a shell did not start. So the reasons that a user can remove are checked first. */
+function reasonNotToStart(shell: string, cwd: string): string | undefined {
   if (!isFolder(cwd)) return `The folder "${cwd}" does not exist.`;
   try {
     accessSync(cwd, constants.X_OK);
@@ -29,7 +29,7 @@ function hindrance(shell: string, cwd: string): string | undefined {
   return undefined;
 }
 
-/** Nothing where they cannot be written: a shell without marks is better than none. */
+/** Undefined when the scripts cannot be written: a shell without marks is better than no shell. */
 function scriptsIn(stateDir: string): string | undefined {
   try {
     return writeIntegrationScripts(stateDir);
@@ -46,8 +46,8 @@ export async function startShell(
   size: TerminalSize,
 ): Promise<Started> {
   const shell = userShell();
-  const hindered = hindrance(shell, cwd);
-  if (hindered) return failure(hindered);
+  const reason = reasonNotToStart(shell, cwd);
+  if (reason) return failure(reason);
   const env = terminalEnvironment(inheritedEnvironment(), desktop.locale());
   const start = startWithMarks(shell, scriptsIn(stateDir), env);
   const given = Object.entries({ ...env, ...start.env }).filter(([, value]) => value !== undefined);
@@ -56,7 +56,7 @@ export async function startShell(
   try {
     return { success: true, pty: open() };
   } catch {
-    // Folder and shell are fine: what is missing is a terminal. The user may be able to raise the system's limit.
+    // Folder and shell are fine, so the system has no terminal left. The user may be able to raise its limit.
     await desktop.ptyLimitReached();
   }
   try {

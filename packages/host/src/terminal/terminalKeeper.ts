@@ -7,15 +7,15 @@ import type { Session } from './session';
 
 const LOOK_MS = 2000;
 const QUIET_MS = 1500;
-/** An agent may print for hours: what it shows is then written down this often. */
+/** An agent may print for hours. Its screen is saved this often meanwhile. */
 const PRINTING_MS = 60_000;
-/** Writing down may take this part of the time, however many terminals there are. */
+/** Saving takes at most this share of the time, however many terminals there are. */
 const SHARE = 1 / 50;
 
-/** Writes terminals down while they live, so that even a killed service leaves them behind. */
+/** Saves terminals while they run, so that they come back even after the service was killed. */
 export class TerminalKeeper {
   private readonly files: SavedTerminals;
-  /** What has printed since it was written down, and when it began to. */
+  /** The terminals that have printed since they were saved, and when they began to. */
   private readonly changed = new Map<Session, number>();
   /** One after the other, so that no older state is written over a newer one. */
   private readonly inTurn = createTurns();
@@ -39,14 +39,14 @@ export class TerminalKeeper {
   }
 
   ended(session: Session): void {
-    // Its whole history would wait here to be written for nobody.
+    // Otherwise its whole history would stay in memory.
     this.changed.delete(session);
     if (this.isClosed) return;
     this.gone.add(session);
     this.files.remove(session.info.id);
   }
 
-  /** From here on the files stay as they are: what ends now comes back with the next service. */
+  /** From now on the files stay: terminals that end come back with the next service. */
   close(): void {
     this.isClosed = true;
   }
@@ -90,7 +90,7 @@ export class TerminalKeeper {
   }
 }
 
-/** The folder itself, or what is left of the way to it. */
+/** The folder, or its nearest parent that still exists. */
 export function nearestFolder(path: string): string {
   return existsSync(path) || dirname(path) === path ? path : nearestFolder(dirname(path));
 }
