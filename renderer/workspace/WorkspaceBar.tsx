@@ -30,7 +30,7 @@ interface WorkspaceBarProps {
   onOpenProjects: () => void;
 }
 
-/** What the workspace puts into the window's top bar, before and after the projects. */
+/** The controls that the workspace adds to the window's top bar, before and after the projects. */
 export function WorkspaceBar(props: WorkspaceBarProps) {
   const { surface, isCompact, isSidebarOpen, isPanelShown, assistantOpen, projectPath } = props;
   const hasWholeWindow = surface.chosenIn === 'mode switch';
@@ -62,11 +62,11 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
             onClick={props.onToggleSidebar}
           />
           {hasWholeWindow ? (
-            <b className="workspace-place">{surface.title}</b>
+            <b className="workspace-title">{surface.title}</b>
           ) : (
             <Button
               kind="quiet"
-              className="workspace-place"
+              className="workspace-title"
               aria-haspopup="dialog"
               onClick={props.onOpenProjects}
             >

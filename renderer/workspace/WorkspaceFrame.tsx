@@ -23,15 +23,15 @@ interface WorkspaceFrameProps {
   sidebar: ReactNode;
   main: ReactNode;
   panel: ReactNode;
-  /** Between the work and the side panel, or at the edge of the window. */
+  /** Between the main area and the side panel, or at the edge of the window. */
   assistant: ReactNode;
   assistantSide: 'left' | 'right';
   onCloseDrawer: () => void;
 }
 
 /**
- * Where the parts of the workspace stand, and how wide they are. The widths live here alone: while a line between two
- * parts moves, nothing inside them is drawn anew.
+ * Arranges the parts of the workspace and keeps their widths. Only this component is drawn again while a divider moves,
+ * not what is inside the parts.
  */
 export function WorkspaceFrame(props: WorkspaceFrameProps) {
   const { view, assistant, assistantSide } = props;
@@ -74,7 +74,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
     setPanelShare(share);
     writeStorage(PANEL_KEY, String(share));
   }
-  // On the parts themselves: a custom property around them would make the browser look at every line of text again.
+  // Set on the parts themselves: a custom property on a parent would make the browser check every line of text again.
   const widthOf = (width: number) => (isCompact ? undefined : { width });
   const dock = assistant && (
     <aside
@@ -130,7 +130,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
           onChange={resizePanel}
         />
       )}
-      {/* Closed it stays in the page, with all its tabs. */}
+      {/* A closed panel stays in the page, with all its tabs. */}
       <aside
         className="workspace-panel"
         aria-label="Side panel"

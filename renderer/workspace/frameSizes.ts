@@ -1,10 +1,10 @@
 export const DEFAULT_SIDEBAR_WIDTH = 264;
 export const MIN_SIDEBAR_WIDTH = 200;
 export const MAX_SIDEBAR_WIDTH = 420;
-/** Of the window: the panel keeps its proportion when the window is resized. */
+/** A share of the window's width: the panel keeps it when the window is resized. */
 export const DEFAULT_PANEL_SHARE = 0.32;
 export const MIN_PANEL_WIDTH = 300;
-/** The pages of the panel beside a tree in which names can be read. Where there is no room for it, the tree lies over the pages. */
+/** With room for the pages and a file tree with readable names. In a narrower panel the tree lies over the pages. */
 const PANEL_WIDTH_WITH_FILES = 490;
 const MIN_MAIN_WIDTH = 360;
 const ASSISTANT_WIDTH = 400;
@@ -42,7 +42,7 @@ export function fitFrame({ windowWidth, sidebarWidth, panelWidth, ...has }: Fram
     isPanelOver,
     isAssistantOver,
     panelWidth: fitted,
-    // Over the panel it leaves the main area free.
+    // Where it lies over the panel, it does not reach into the main area.
     assistantWidth:
       isAssistantOver && least > 0 ? Math.min(ASSISTANT_WIDTH, fitted) : ASSISTANT_WIDTH,
   };

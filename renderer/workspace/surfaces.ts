@@ -13,13 +13,13 @@ const AGENTS = SURFACES.find(isMode);
 
 const keyOf = (projectPath: string) => `brenvik-surface:${projectPath}`;
 
-/** A project opens where it was left; a new one with a shell. */
+/** A project opens with the surface that it showed last, a new one with the terminal. */
 function initialSurfaceFor(projectPath: string): Surface {
   const id = readStorage(keyOf(projectPath));
   return SURFACES.find((surface) => surface.id === id && !isMode(surface)) ?? TERMINAL_SURFACE;
 }
 
-/** What the main area shows. The company of agents has the whole window, whichever project is open. */
+/** Which surface the main area shows. The company of agents is shown for all projects together. */
 export function useSurface(projectPath: string) {
   const mode = useAppMode();
   const [editor, setEditor] = useState(() => ({
@@ -33,7 +33,7 @@ export function useSurface(projectPath: string) {
   if (now !== editor) setEditor(now);
 
   const surface = mode === 'agents' && AGENTS ? AGENTS : now.surface;
-  /** Where the way back from a surface of the top bar leads. */
+  /** The surface that comes back when one of the top bar is closed. */
   const [lastWorkId, setLastWorkId] = useState('chat');
   if (surface.chosenIn !== 'top bar' && surface.id !== lastWorkId) setLastWorkId(surface.id);
 

@@ -4,8 +4,8 @@ import { isInTerminal, onPageKey } from '../app/pageKeys';
 import { isMac } from '../app/shortcuts';
 
 /**
- * Control and a key belong to the shell while a terminal has the focus: Control+W takes a word there, Control+D ends
- * the input. The app's own chords need Command then, or more than Control where there is no Command.
+ * While a terminal has the focus, Control with a key belongs to the shell: Control+W deletes a word, Control+D ends the
+ * input. The app's shortcuts then need Command, or Control with Shift or Alt on systems without Command.
  */
 function isOurs(event: KeyboardEvent): boolean {
   if (event.metaKey) return true;
@@ -13,7 +13,7 @@ function isOurs(event: KeyboardEvent): boolean {
   return !isInTerminal(event.target) || (!isMac() && (event.shiftKey || event.altKey));
 }
 
-/** Chords with Command or Control, anywhere in the window while the screen is in front. `handle` tells whether it took the key. */
+/** Handles shortcuts with Command or Control while this screen is in front. `handle` answers whether it used the key. */
 export function useAppKeys(handle: (event: KeyboardEvent) => boolean, enabled = true): void {
   const take = useEffectEvent(handle);
   const isOn = !useIsCovered() && enabled;

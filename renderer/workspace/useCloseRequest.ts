@@ -4,7 +4,7 @@ import { onPageKey } from '../app/pageKeys';
 import { matchesShortcut } from '../app/shortcuts';
 import { raiseEvent, useWindowEvent } from '../app/windowEvents';
 
-/** One press can arrive as a key and as a choice in the menu. */
+/** One key press can arrive twice, as a key and from the menu. */
 const SAME_REQUEST_MS = 250;
 const HINT_MS = 4000;
 
@@ -14,18 +14,18 @@ interface ClosableShell {
   readonly isBusy: boolean;
 }
 interface CloseRequestOptions {
-  /** Files or changes lie over the whole workspace. */
+  /** The files or the changes cover the whole workspace. */
   readonly hasOverlay: boolean;
-  /** The side panel is open, and the person works in it. */
+  /** The side panel is open, and the user works in it. */
   readonly isInPanel: () => boolean;
-  /** On the terminal surface: the shell that a close would end. */
+  /** The shell that a close request would end, on the terminal surface. */
   readonly focusedShell: () => ClosableShell | undefined;
   readonly closeShell: (id: string) => void;
 }
 
 /**
- * Closes the innermost thing that can be closed. A shell that runs something is ended only by a second request: the
- * answer is the title of the shell that waits for it.
+ * Closes the innermost thing that can be closed. A shell in which a program runs needs a second request. Until then this
+ * answers its title.
  */
 export function useCloseRequest(options: CloseRequestOptions): string | undefined {
   const isCovered = useIsCovered();
@@ -59,7 +59,7 @@ export function useCloseRequest(options: CloseRequestOptions): string | undefine
   useEffect(() => {
     if (!asked || isCovered) return;
     const timer = setTimeout(() => setAsked(undefined), HINT_MS);
-    // The hint names a key that a shell with the focus has another use for: not while it is asked for.
+    // The hint says to press Control+W again. In a shell with the focus that key would delete a word.
     const stopHearing = onPageKey((event) => {
       if (!matchesShortcut(event, 'Mod+W') || !closeFocused()) return;
       event.preventDefault();

@@ -5,13 +5,13 @@ import { bridge } from '../app/bridge';
 import type { CommandHandlers } from '../app/commandBus';
 import { showToast } from '../app/controls/Toasts';
 
-/** What went well shows in the list of changes; what did not is told. */
+/** Reports a failure. A success is visible in the list of changes. */
 async function run(call: Promise<GitResult> | undefined, text: string): Promise<void> {
   const answer = await ask(call, text);
   if (!answer.success) showToast({ tone: 'danger', text: answer.error || text });
 }
 
-/** Git, without opening the review. Remote and branch are those that the folder tracks. */
+/** The git commands of the menu. They use the remote and the branch that the folder tracks. */
 export const gitCommands = (folder: string): CommandHandlers => ({
   'git.stageAll': () => run(bridge.git?.stageAll?.(folder), 'Could not stage the changes.'),
   'git.unstageAll': () => run(bridge.git?.unstageAll?.(folder), 'Could not unstage the changes.'),

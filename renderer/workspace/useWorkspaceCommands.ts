@@ -17,14 +17,14 @@ interface WorkspaceCommandsOptions {
   readonly shellsHere: ReturnType<typeof useShellsHere>;
 }
 
-/** The commands that the workspace answers while a project is open. */
+/** Handles the commands of the workspace while a project is open. */
 export function useWorkspaceCommands(options: WorkspaceCommandsOptions): void {
   const { surface, change, shellsHere, onChoose } = options;
   const projectSurfaces = SURFACES.filter(({ chosenIn }) => chosenIn !== 'mode switch');
 
   useCommandHandlers({
     'sidebar.toggle': () => change(toggleSidebar),
-    // The company's screen answers it in its own mode.
+    // In the mode of the agents, their own screen handles it.
     'panel.toggle': surface.chosenIn === 'mode switch' ? undefined : options.onTogglePanel,
     'surface.search': surface.picker && (() => change(openDialog, 'picker')),
     ...Object.fromEntries(projectSurfaces.map(({ id }) => [`view.${id}`, () => onChoose(id)])),

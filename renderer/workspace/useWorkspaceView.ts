@@ -7,8 +7,8 @@ const SIDEBAR_KEY = 'brenvik-sidebar-open';
 const PANEL_KEY = 'brenvik-side-panel-open';
 
 /**
- * The open parts of the workspace. What is open beside the surface is remembered on this computer. The small screen's
- * drawer closes with another choice in it.
+ * Which parts of the workspace are open. The sidebar and the side panel stay as they were after a restart. On the small
+ * screen, the drawer closes when something is chosen in it.
  */
 export function useWorkspaceView(chosenId: string | null) {
   const isCompact = useCompactLayout();
@@ -30,7 +30,7 @@ export function useWorkspaceView(chosenId: string | null) {
   useEffect(() => writeStorage(SIDEBAR_KEY, hasSidebar ? '1' : '0'), [hasSidebar]);
   useEffect(() => writeStorage(PANEL_KEY, hasPanel ? '1' : '0'), [hasPanel]);
 
-  /** Takes one of the changes of `workspaceView.ts`, with what it needs to know. */
+  /** Applies one of the changes of `workspaceView.ts`. */
   function change<Args extends unknown[]>(
     step: (view: WorkspaceView, ...args: Args) => WorkspaceView,
     ...args: Args

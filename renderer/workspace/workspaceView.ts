@@ -17,7 +17,7 @@ export interface WorkspaceView {
   readonly dialog: 'picker' | 'projects' | undefined;
 }
 
-/** Nothing lies over the surface. On the small screen the files are open from the start, so that others can show one. */
+/** A view with the surface in front. On the small screen the files are open from the start, so that others can show one. */
 export const onScreen = (view: WorkspaceView, isCompact: boolean): WorkspaceView => ({
   ...view,
   isCompact,
@@ -35,7 +35,7 @@ export const openingView = (
     isCompact,
   );
 
-/** Whoever chooses a surface wants to see it. */
+/** Everything that lies over the surface closes. */
 export const showSurface = (view: WorkspaceView): WorkspaceView => ({
   ...view,
   hasDrawer: false,

@@ -29,7 +29,7 @@ function host(savedProjects: readonly SavedProject[], answers: FakeAnswers = {})
       savedProjects: stored.projects,
       openProjects: [],
       lastAccessed: Object.fromEntries(
-        savedProjects.map(({ path }, place) => [path, 1e12 - place]),
+        savedProjects.map(({ path }, index) => [path, 1e12 - index]),
       ),
     }),
     'state.changeProjects': (changes: ProjectListChanges) => {
@@ -166,7 +166,7 @@ test('a list that cannot be read says so, and is read again', async () => {
 });
 
 test('hundreds of projects are read as they come into view, and everyone can read them', async () => {
-  const many = Array.from({ length: 400 }, (_, place) => at(`/code/project-${place}`));
+  const many = Array.from({ length: 400 }, (_, index) => at(`/code/project-${index}`));
   const { callsOf } = host(many);
   await open();
   await expect.element(page.getByText('project-3', { exact: true })).toBeVisible();

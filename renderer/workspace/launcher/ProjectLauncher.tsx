@@ -218,7 +218,7 @@ export function ProjectLauncher({
           sections={sections}
           cursor={index}
           facts={{ homeDir, openPaths, lastAccessed }}
-          onHover={(place) => setCursor({ path: rows[place]?.path, index: place })}
+          onHover={(index) => setCursor({ path: rows[index]?.path, index })}
           onOpen={(project) => void open(project)}
         />
       )}

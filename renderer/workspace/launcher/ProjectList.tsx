@@ -10,7 +10,7 @@ import { type LauncherFacts, type LauncherSection, parentFolder } from './launch
 
 export interface ProjectListHandle {
   /** Scrolls no further than it must. */
-  reveal: (place: number) => void;
+  reveal: (position: number) => void;
 }
 
 interface ProjectListProps {
@@ -20,24 +20,24 @@ interface ProjectListProps {
   /** Among the projects of all sections. */
   cursor: number;
   facts: LauncherFacts;
-  onHover: (place: number) => void;
+  onHover: (position: number) => void;
   onOpen: (project: SavedProject) => void;
 }
 
-export const rowId = (listId: string, place: number) => `${listId}-${place}`;
+export const rowId = (listId: string, position: number) => `${listId}-${position}`;
 
 interface Entry {
   readonly section: LauncherSection;
   /** Missing in a heading. */
   readonly project?: SavedProject;
-  readonly place: number;
+  readonly position: number;
 }
 
 function entriesOf(sections: readonly LauncherSection[]): Entry[] {
-  let place = 0;
+  let position = 0;
   return sections.flatMap((section) => [
-    { section, place: -1 },
-    ...section.projects.map((project) => ({ section, project, place: place++ })),
+    { section, position: -1 },
+    ...section.projects.map((project) => ({ section, project, position: position++ })),
   ]);
 }
 
@@ -61,10 +61,10 @@ export function ProjectList({
     overscan: 6,
   });
   useImperativeHandle(ref, () => ({
-    reveal: (place) => {
+    reveal: (position) => {
       // The heading of the first row is worth seeing too.
-      if (place <= 0) rows.scrollToOffset(0);
-      else rows.scrollToIndex(entries.findIndex((entry) => entry.place === place));
+      if (position <= 0) rows.scrollToOffset(0);
+      else rows.scrollToIndex(entries.findIndex((entry) => entry.position === position));
     },
   }));
 
@@ -81,7 +81,7 @@ export function ProjectList({
         {rows.getVirtualItems().map(({ key, index, start }) => {
           const entry = entries[index];
           if (!entry) return null;
-          const { section, project, place } = entry;
+          const { section, project, position } = entry;
           return (
             <div
               key={key}
@@ -93,15 +93,15 @@ export function ProjectList({
               {project ? (
                 // biome-ignore lint/a11y/useKeyWithClickEvents: the field keeps the focus and hears the keys
                 <div
-                  id={rowId(id, place)}
+                  id={rowId(id, position)}
                   className="row"
                   role="option"
                   tabIndex={-1}
-                  aria-selected={place === cursor}
-                  aria-posinset={place + 1}
+                  aria-selected={position === cursor}
+                  aria-posinset={position + 1}
                   aria-setsize={entries.length - sections.length}
                   // Not on entering: rows that scroll under a resting pointer would take the cursor.
-                  onPointerMove={() => place !== cursor && onHover(place)}
+                  onPointerMove={() => position !== cursor && onHover(position)}
                   onClick={() => onOpen(project)}
                 >
                   <ProjectRow project={project} kind={section.kind} facts={facts} />

@@ -6,7 +6,7 @@ import { useProjectShells } from './shellsContext';
 import { TerminalSurface } from './TerminalSurface';
 import './TerminalHost.css';
 
-/** The terminals of a project. They come with the first look at them, and stay in the page from then on. */
+/** The terminals of a project. They are created when they are first shown, and stay in the page from then on. */
 export function TerminalHost({ visible }: { visible: boolean }) {
   const { actions, shells, busyHint } = useProjectShells();
   const isCompact = useCompactLayout();

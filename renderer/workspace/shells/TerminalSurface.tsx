@@ -26,9 +26,12 @@ interface TerminalSurfaceProps
   sessions: readonly TerminalSession[];
   activeId: string | null;
   layout: PaneLayout | undefined;
-  /** Hidden it stays in the page, so that its shells keep their screens. */
+  /** A hidden surface stays in the page, so that its shells keep their screens. */
   visible: boolean;
-  /** Without a dragged id it is a new shell; without a target it fell beside the panes, without a direction in the middle. */
+  /**
+   * Without an id, a new shell was dropped. Without a target, it was dropped outside the panes. Without a direction, it
+   * was dropped in the middle of the target.
+   */
   onDrop: (dragged?: string, target?: string, direction?: PaneDirection) => void;
   onOpen: (id: string, isRunning: boolean) => void;
   onExit: (id: string) => void;
@@ -36,7 +39,7 @@ interface TerminalSurfaceProps
   onCreate: () => void;
 }
 
-/** The shells of a project, tiled. It holds no list and no layout: whatever a person wants goes to the owner. */
+/** The shells of a project, tiled. The owner keeps the list and the layout, and gets every action of the user. */
 export function TerminalSurface(props: TerminalSurfaceProps) {
   const { cwd, sessions, layout, visible, onSelect, onSplit, onClosePane, onDrop, onCreate } =
     props;
@@ -76,7 +79,7 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
       : {},
   );
 
-  /** Another terminal on a header: the shell there gets to read what it shows. */
+  /** A terminal that is dropped on a header is pasted into the shell below: what it shows, for an agent to read. */
   function headerDrags({ id }: ShellItem) {
     const isPaneDrag = ({ dataTransfer: { types } }: DragEvent) =>
       types.includes(TERMINAL_DRAG_MIME) && types.includes(TERMINAL_REF_MIME);
@@ -119,7 +122,7 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
       headerProps={(item) => ({
         ...headerDrags(item),
         draggable: renamingId !== item.id,
-        // A press on the header or its tools is over with the click; a key stays where it was pressed.
+        // After a click on the header or its tools the shell has the focus again. After a key, the button keeps it.
         onClick: ({ detail }) => detail > 0 && focusShell(),
         onDragStart: ({ dataTransfer }) => carryTerminal(dataTransfer, item),
       })}
@@ -142,11 +145,11 @@ export function TerminalSurface(props: TerminalSurfaceProps) {
           </span>
         )
       }
-      renderPane={({ id, title, cwd: folder }, { active, placed }) => (
+      renderPane={({ id, title, cwd: folder }, { active, shown }) => (
         <ShellPane
           {...{ id, title }}
           cwd={folder}
-          active={visible && placed}
+          active={visible && shown}
           focused={active}
           onOpen={props.onOpen}
           onExit={props.onExit}
@@ -180,7 +183,7 @@ interface ShellPaneProps {
   onExit: (id: string) => void;
 }
 
-/** Drawn anew only when something of its own changes, not with every step of a line that moves. */
+/** Memoized: while a divider moves, the surface is drawn again with each frame. */
 const ShellPane = memo(function ShellPane(props: ShellPaneProps) {
   const { id, title, onOpen, onExit, ...rest } = props;
   const open = useCallback((isRunning: boolean) => onOpen(id, isRunning), [id, onOpen]);

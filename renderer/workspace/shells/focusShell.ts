@@ -1,6 +1,6 @@
 /**
- * The keyboard goes on in the shell in front, after whatever had the focus is done with it. A shell that could not start
- * has a button instead.
+ * Moves the focus to the selected shell, after the current event is handled. A shell that could not start has a button
+ * instead.
  */
 export const focusShell = () =>
   setTimeout(() => {

@@ -35,7 +35,7 @@ const STEPS = 60;
 /** By then every terminal has its last size. */
 const SETTLED_MS = 600;
 
-/** Shells whose process would run. */
+/** The shells that the page has started. */
 const running = new Set<string>();
 const host = installFakeBridge({
   'terminal.list': [],
@@ -53,7 +53,7 @@ const host = installFakeBridge({
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const nextFrame = () => new Promise<number>(requestAnimationFrame);
 
-/** Frames that the screen had to do without until the work was over and all was quiet again. */
+/** How many frames were dropped during the work, and until the page was idle again. */
 async function droppedDuring(work: () => Promise<void>): Promise<number> {
   let isOver = false;
   let dropped = 0;
@@ -132,8 +132,8 @@ function showBare(): Grid {
   const main = emptyPage();
   const stops: Stop[] = [];
   const cells = Array.from({ length: 12 }, () => document.createElement('div'));
-  let layout: PaneLayout | undefined = grid(cells.map((_, place) => String(place)));
-  function place() {
+  let layout: PaneLayout | undefined = grid(cells.map((_, index) => String(index)));
+  function showLayout() {
     for (const { id, ...box } of paneRects(layout)) {
       const [left, top, width, height] = [box.x, box.y, box.w, box.h].map(
         (share) => `${share * 100}%`,
@@ -163,13 +163,13 @@ function showBare(): Grid {
   }
   return {
     open() {
-      place();
+      showLayout();
       main.append(...cells);
       stops.push(...cells.map(openCell));
     },
     resize(delta) {
       layout = resizeSplit(layout, [], 1, delta);
-      place();
+      showLayout();
     },
     end() {
       for (const stop of stops) stop();
@@ -199,7 +199,7 @@ async function dropFrames(kind: Kind) {
   return { opening, resizing };
 }
 
-/** Every context that a canvas gave, and a browser without a graphics card that claims to have one. */
+/** Collects all WebGL contexts, and makes a browser without a graphics card claim to have one. */
 function watchContexts(): Set<WebGL2RenderingContext> {
   const contexts = new Set<WebGL2RenderingContext>();
   const { getContext } = HTMLCanvasElement.prototype;
@@ -217,7 +217,7 @@ function watchContexts(): Set<WebGL2RenderingContext> {
 }
 let contexts: ReturnType<typeof watchContexts> | undefined;
 
-/** Splits a shell and ends the new one, so many times; answers what is there afterwards. */
+/** Splits a shell and ends the new one, this many times. Answers what is left afterwards. */
 async function openAndClose(times: number) {
   contexts ??= watchContexts();
   const { end } = showWorkspace();

@@ -7,15 +7,15 @@ type Layout = PaneLayout | undefined;
 
 const keyOf = (projectPath: string) => `brenvik-terminal-layout:${projectPath}`;
 
-/** Without one the surface starts empty, and the shells are all in the list. */
+/** Without a stored layout the surface starts empty, and the shells are only in the list. */
 function readStoredTerminalLayout(projectPath: string): Layout {
   const stored = readStoredJson(keyOf(projectPath));
   return isPaneLayout(stored) ? stored : undefined;
 }
 
 /**
- * By project, the shells on the terminal surface. It stands outside React: a line that moves between two panes
- * changes it with every frame, and only the surface has to follow that.
+ * The layout of the terminal surface, by project. It is kept outside React, because a divider that moves changes it with
+ * every frame, and only the surface needs to be drawn again.
  */
 const layouts = createStore<ReadonlyMap<string, Layout>>(new Map());
 const loaded = new Map<string, Layout>();
@@ -38,7 +38,7 @@ export function changeShellLayout(projectPath: string, change: (layout: Layout) 
 export const useShellLayout = (projectPath: string): Layout =>
   useSyncExternalStore(layouts.subscribe, () => shellLayout(projectPath));
 
-/** Changes only when a shell comes or goes, not with the sizes. */
+/** The shells that have a pane. The answer changes when a pane is added or removed, not with the sizes. */
 export function useLaidOutShells(projectPath: string): readonly string[] {
   const text = useSyncExternalStore(layouts.subscribe, () =>
     JSON.stringify(paneIds(shellLayout(projectPath))),

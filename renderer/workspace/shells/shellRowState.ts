@@ -1,10 +1,10 @@
 import type { Shells } from './useShellSurface';
 
-/** What a row says of its shell: it asks, it works, a program is open, it waits for a command, it does not run. */
+/** What the shell of a row does: it asks the user, it prints, a program is open, it is at its prompt, it does not run. */
 export type ShellRowState = 'asking' | 'working' | 'open' | 'idle' | 'off';
 
 interface ShellFacts {
-  /** What the shell asks the user; nothing when it does not. */
+  /** What the shell asks the user, if it does. */
   readonly question: string | undefined;
   readonly isBusy: boolean;
   readonly isPrinting: boolean;

@@ -4,7 +4,7 @@ import { ShellSidebar } from '../sidebar/ShellSidebar';
 import { ShellSearchPalette } from './ShellSearchPalette';
 import { TerminalHost } from './TerminalHost';
 
-/** Loaded with the workspace: most windows begin here. */
+/** Loaded together with the workspace, because most windows start with it. */
 export const TERMINAL_SURFACE: Surface = {
   id: 'terminal',
   title: 'Terminal',

@@ -1,15 +1,15 @@
 import { useState } from 'react';
 
-/** A shorter burst of output is a prompt, a clock, a log line. */
+/** A shorter output is a prompt or a log line, not work. */
 const WORK_MS = 3000;
 
 interface Seen {
-  /** When the shells that print now began. */
+  /** The shells that print now, with the time when they began. */
   readonly since: ReadonlyMap<string, number>;
   readonly finished: ReadonlySet<string>;
 }
 
-/** Shells whose work has ended off screen, until they are looked at. */
+/** The shells whose work has ended off screen. Each is kept until it is shown. */
 function nextFinished(
   { since, finished }: Seen,
   printing: ReadonlySet<string>,

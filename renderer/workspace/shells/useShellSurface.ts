@@ -17,7 +17,7 @@ import { changeShellLayout, shellLayout, useLaidOutShells } from './shellLayouts
 
 export type Shells = ReturnType<typeof useTerminalSessions>;
 
-/** What a person can do with the shells of a project and their panes. It stays the same while the project does. */
+/** What the user can do with the shells of a project and their panes. The answer changes only with the project. */
 export function useShellActions(projectPath: string, shells: Shells) {
   const latest = useRef(shells);
   useEffect(() => {
@@ -54,7 +54,7 @@ export function useShellActions(projectPath: string, shells: Shells) {
       show,
       split,
       create: (folder?: string) => show(latest.current.create(folder)),
-      /** Its process goes on, and it stays in the list. */
+      /** Removes the pane. The shell runs on and stays in the list. */
       closePane(id: string): void {
         change((now) => removePane(now, id));
         const next = paneIds(layout())[0];
@@ -63,7 +63,10 @@ export function useShellActions(projectPath: string, shells: Shells) {
       },
       resize: (path: readonly number[], index: number, delta: number) =>
         change((now) => resizeSplit(now, path, index, delta)),
-      /** Without an id a new shell is dropped; without a target it is simply shown, without a direction in its place. */
+      /**
+       * Without an id, a new shell is dropped. Without a target, the shell is shown in the selected pane. Without a
+       * direction, it replaces the target.
+       */
       drop(dragged?: string, target?: string, direction?: PaneDirection): void {
         const id = dragged ?? latest.current.create();
         if (target === undefined) show(id);
@@ -84,14 +87,14 @@ export function useShellActions(projectPath: string, shells: Shells) {
 }
 export type ShellActions = ReturnType<typeof useShellActions>;
 
-/** Keeps the panes in step with the list: shells end, arrive from elsewhere, or are selected in another window. */
+/** Updates the panes when the list changes: when shells end, come from another window, or are selected there. */
 export function useFollowShells(
   { projectPath, show }: ShellActions,
   { sessions, activeId, select, ready }: Shells,
   isShown: boolean,
 ): void {
   const onScreen = useLaidOutShells(projectPath);
-  /** Projects whose empty surface was filled since the terminals came to the screen. */
+  /** Projects that were given a shell on their empty surface since the terminals were shown. */
   const filled = useRef(new Set<string>());
 
   useEffect(() => {

@@ -35,7 +35,7 @@ export function useShellsHere({ projectPath, projects, isShown, onShow }: Shells
     goTo(id: string): void {
       onShow();
       actions.show(id);
-      // A shell that is in front already does not take the focus by itself.
+      // A pane takes the focus when it is selected, but this one may be selected already.
       focusShell();
     },
     createInFront(folder?: string): void {
@@ -45,7 +45,7 @@ export function useShellsHere({ projectPath, projects, isShown, onShow }: Shells
   };
 }
 
-/** What the shells of the project ask. Those of the other open projects light the lamps of their tabs. */
+/** The questions of this project's shells. Those of other projects are passed on to the lamps of their tabs. */
 function useQuestionsHere(
   projectPath: string,
   projects: readonly OpenProjectTab[],

@@ -6,11 +6,11 @@ interface ShellGlyphProps {
   state: ShellRowState;
   /** A known agent works in the shell. */
   program: string | undefined;
-  /** Its work ended while nobody looked. */
+  /** Its work has ended while it was not on screen. */
   isFinished: boolean;
 }
 
-/** Only what goes on is marked: a shell that waits for a command has no dot. */
+/** The state of a shell. One that waits at its prompt has no sign. */
 export function ShellGlyph({ state, program, isFinished }: ShellGlyphProps) {
   if (state === 'asking') return <Lamp label="Waiting for you" />;
   if (program && (state === 'working' || state === 'open'))

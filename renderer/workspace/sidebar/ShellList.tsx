@@ -25,12 +25,12 @@ interface ShellListProps {
   finishedUnseen: ReadonlySet<string>;
 }
 
-/** The shells of the project, with what goes on in each. */
+/** The shells of the project, and what each of them does. */
 export function ShellList({ shells, actions, questions, finishedUnseen }: ShellListProps) {
   const { sessions, activeId } = shells;
   const list = useRef<HTMLDivElement>(null);
   const [renamingId, setRenamingId] = useState<string>();
-  const [dropPlace, setDropPlace] = useState<{ id: string; isBefore: boolean }>();
+  const [dropTarget, setDropTarget] = useState<{ id: string; isBefore: boolean }>();
 
   if (sessions.length === 0)
     return (
@@ -46,7 +46,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
     const shell = sessions.find((listed) => listed.id === id);
     if (!shell) return [];
     return [
-      // The menu gives the focus back first, and would take it from the field.
+      // The menu gives the focus back when it closes, and would take it from the field.
       { label: 'Rename…', onSelect: () => setTimeout(() => setRenamingId(shell.id)) },
       { label: 'New Shell in This Folder', onSelect: () => actions.create(shell.cwd) },
       !!bridge.dialog?.openFolder && {
@@ -58,7 +58,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
     ];
   }
 
-  /** A row that goes with the focus on it hands it to the next one. */
+  /** Ends a shell. When its row had the focus, the row that is selected next gets it. */
   function end(id: string) {
     shells.close(id);
     setTimeout(() => {
@@ -77,7 +77,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
     event.preventDefault();
   }
 
-  /** Between the rows, for a shell that is dragged out of this list. */
+  /** Shows between which rows a dragged shell would go. */
   const reorderProps = ({ id }: TerminalSession) => ({
     onDragOver(event: DragEvent) {
       const { types } = event.dataTransfer;
@@ -85,15 +85,16 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
       event.preventDefault();
       const { top, height } = event.currentTarget.getBoundingClientRect();
       const isBefore = event.clientY < top + height / 2;
-      if (dropPlace?.id !== id || dropPlace.isBefore !== isBefore) setDropPlace({ id, isBefore });
+      if (dropTarget?.id !== id || dropTarget.isBefore !== isBefore)
+        setDropTarget({ id, isBefore });
     },
-    onDragLeave: () => setDropPlace(undefined),
+    onDragLeave: () => setDropTarget(undefined),
     onDrop(event: DragEvent) {
       const dragged = event.dataTransfer.getData(TERMINAL_DRAG_MIME);
-      setDropPlace(undefined);
-      if (event.dataTransfer.types.includes(PANE_MIME) || !dropPlace) return;
+      setDropTarget(undefined);
+      if (event.dataTransfer.types.includes(PANE_MIME) || !dropTarget) return;
       event.preventDefault();
-      if (dragged && dragged !== NEW_ITEM_DRAG_ID) shells.reorder(dragged, id, dropPlace.isBefore);
+      if (dragged && dragged !== NEW_ITEM_DRAG_ID) shells.reorder(dragged, id, dropTarget.isBefore);
     },
   });
 
@@ -102,10 +103,10 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
     const facts = shellFacts(shells, questions, id);
     const state = shellRowState(facts);
     const isRenaming = renamingId === id;
-    const place = dropPlace?.id === id && (dropPlace.isBefore ? 'before' : 'after');
+    const insertAt = dropTarget?.id === id && (dropTarget.isBefore ? 'before' : 'after');
     return (
       <Row
-        {...{ 'data-shell': id, 'data-place': place || undefined }}
+        {...{ 'data-shell': id, 'data-insert': insertAt || undefined }}
         {...reorderProps(shell)}
         className="shell-row"
         lead={
@@ -138,7 +139,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
           event.dataTransfer.effectAllowed = 'copyMove';
           setDragGhost(event, title);
         }}
-        onDragEnd={() => setDropPlace(undefined)}
+        onDragEnd={() => setDropTarget(undefined)}
         onDoubleClick={() => setRenamingId(id)}
         onKeyDown={(event: KeyboardEvent) => onKeyDown(event, shell)}
         onClick={isRenaming ? undefined : () => actions.show(id)}
@@ -170,7 +171,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
 
 interface EndButtonProps {
   title: string;
-  /** What the shell runs, and what may hold unsaved work. */
+  /** The command that runs in the shell, perhaps with unsaved work. */
   running: string | false;
   onEnd: () => void;
 }

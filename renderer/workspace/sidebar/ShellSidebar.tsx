@@ -8,12 +8,12 @@ import { PANE_MIME } from '../splits/paneLayout';
 import { NEW_ITEM_DRAG_ID, TERMINAL_DRAG_MIME } from '../terminal/shellDrags';
 import { ShellList } from './ShellList';
 
-/** The shells of the project, and the way to another one. */
+/** The shells of the project, with buttons for a new one and for the search. */
 export function ShellSidebar() {
   const { shells, actions, questions, finishedUnseen, goTo, createInFront } = useProjectShells();
   const [isTarget, setTarget] = useState(false);
 
-  /** A pane that is dragged off the surface leaves it here; its shell goes on. */
+  /** A pane that is dropped here leaves the surface. Its shell runs on. */
   const isPaneDrag = ({ dataTransfer: { types } }: DragEvent) =>
     types.includes(PANE_MIME) && types.includes(TERMINAL_DRAG_MIME);
   const paneDrops = {

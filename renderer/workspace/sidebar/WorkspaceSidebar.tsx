@@ -15,7 +15,7 @@ interface WorkspaceSidebarProps extends Omit<SurfaceProps, 'visible'> {
 /** What waits for the user on a surface: "2 shells waiting for you". */
 export type AskingSurfaces = Readonly<Record<string, string | undefined>>;
 
-/** What the surface can show, and the way to the other surfaces. */
+/** The list of the surface that is shown, and the switch to the other surfaces. */
 export function WorkspaceSidebar({ surface, onShow, asking, ...project }: WorkspaceSidebarProps) {
   const { sidebar: SurfaceList } = surface;
   return (

@@ -24,7 +24,7 @@ export function PaneDividerLine({
   const { dir, path, index, x, y, w, h, extent } = divider;
   const isRow = dir === 'row';
 
-  // A pane that ends under the pointer takes the line with it.
+  // The line can disappear while it is dragged, because a pane beside it ends.
   useEffect(() => stopResizing, []);
 
   function onKeyDown(event: KeyboardEvent) {
@@ -45,7 +45,7 @@ export function PaneDividerLine({
     const follow = ({ clientX, clientY }: globalThis.PointerEvent) => {
       const to = isRow ? clientX : clientY;
       if (to === from) return;
-      // Each step counts from the last one: a pointer that turns back at the limit moves the line at once.
+      // Each step counts from the one before, so that a pointer that turns back at the limit moves the line at once.
       const delta = (to - from) / length;
       from = to;
       onResize(path, index, delta);

@@ -22,16 +22,16 @@ export interface SplitPanesProps<Item extends SplitItem> {
   activeId: string | undefined;
   onSelect: (id: string) => void;
   onSplit: (id: string, direction: 'right' | 'down') => void;
-  /** Only the pane goes; its item stays in the owner's list. */
+  /** Removes only the pane. Its item stays in the owner's list. */
   onClosePane: (id: string) => void;
   closeHint: string;
   onResize: ResizeHandler;
-  renderPane: (item: Item, state: { active: boolean; placed: boolean }) => ReactNode;
-  /** In place of the plain title. */
+  renderPane: (item: Item, state: { active: boolean; shown: boolean }) => ReactNode;
+  /** Replaces the plain title. */
   renderTitle?: (item: Item) => ReactNode;
-  /** A drag or a drop that only this surface knows. */
+  /** Adds drags and drops that only this surface supports. */
   headerProps?: (item: Item) => ComponentProps<'header'>;
-  /** What stands there without panes. */
+  /** Shown when there are no panes. */
   children?: ReactNode;
 }
 
@@ -44,7 +44,7 @@ export function SplitPanes<Item extends SplitItem>(props: SplitPanesProps<Item>)
       {view.shown.length === 0 && children}
       {view.mountedIds.map((id) => {
         const item = byId.get(id);
-        return item && <Pane key={id} {...props} item={item} place={view.placeOf.get(id)} />;
+        return item && <Pane key={id} {...props} item={item} rect={view.rectOf.get(id)} />;
       })}
       {view.dividers.map((divider) => (
         <PaneDividerLine
@@ -65,11 +65,11 @@ const boxOf = ({ x, y, w, h }: Omit<PaneRect, 'id'>) => ({
 });
 
 function Pane<Item extends SplitItem>(
-  props: SplitPanesProps<Item> & { item: Item; place: PaneRect | undefined },
+  props: SplitPanesProps<Item> & { item: Item; rect: PaneRect | undefined },
 ) {
-  const { view, drops, item, place, activeId, onSelect, renderPane } = props;
+  const { view, drops, item, rect, activeId, onSelect, renderPane } = props;
   const isActive = item.id === activeId;
-  // Before the pane's own controls hear of it, so that they act on the chosen pane.
+  // In the capture phase, so that the pane is selected before its controls act.
   const select = () => {
     if (!isActive) onSelect(item.id);
   };
@@ -81,14 +81,14 @@ function Pane<Item extends SplitItem>(
       aria-label={`${item.title} pane`}
       data-active={isActive || undefined}
       data-moving={drops.draggedId === item.id || undefined}
-      hidden={!place}
-      style={place && boxOf(place)}
+      hidden={!rect}
+      style={rect && boxOf(rect)}
       onFocusCapture={select}
       onPointerDownCapture={select}
     >
       {view.isSplit && <PaneHeader {...props} />}
       <div className="split-pane-body">
-        {renderPane(item, { active: isActive, placed: Boolean(place) })}
+        {renderPane(item, { active: isActive, shown: rect !== undefined })}
       </div>
     </div>
   );
@@ -107,7 +107,7 @@ function PaneHeader<Item extends SplitItem>({
   const { id, title, hint } = item;
   const own = headerProps?.(item);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: whatever a drag does here, the buttons and the keys do too
+    // biome-ignore lint/a11y/noStaticElementInteractions: buttons and keys do everything that a drag can do here
     <header
       draggable
       {...own}
@@ -140,7 +140,7 @@ interface PaneToolsProps
   onFill: () => void;
 }
 
-/** A line that moves changes the place of every pane with each frame, and nothing here. */
+/** Memoized: while a divider moves, every pane gets a new size with each frame, but the same tools. */
 const PaneTools = memo(function PaneTools(props: PaneToolsProps) {
   const { id, title, isFilled, onFill, onSplit, onClosePane, closeHint } = props;
   const fill = isFilled ? 'Restore the split' : 'Fill the surface';

@@ -18,13 +18,13 @@ import { SplitSurface } from './SplitSurface';
 const TYPE = 'application/x-note';
 const ITEMS = ['beans', 'peas', 'kale', 'leek'].map((id) => ({ id, title: id }));
 
-/** An owner as the workspace is one: it keeps the layout and gives each wish its meaning. */
+/** Owns the layout, as the workspace does, and carries out what the surface reports. */
 function Garden({ shown }: { shown: readonly string[] }) {
   const [layout, setLayout] = useState<PaneLayout | undefined>(() =>
     shown
       .slice(1)
       .reduce<PaneLayout | undefined>(
-        (tree, id, place) => splitPane(tree, shown[place] ?? '', id, 'right'),
+        (tree, id, index) => splitPane(tree, shown[index] ?? '', id, 'right'),
         shown[0] ? paneLeaf(shown[0]) : undefined,
       ),
   );
@@ -60,7 +60,7 @@ function Garden({ shown }: { shown: readonly string[] }) {
   );
 }
 
-/** The panes on screen as the eye finds them, the chosen one in brackets. */
+/** The panes on screen from left to right, the selected one in brackets. */
 const garden = () =>
   [...document.querySelectorAll<HTMLElement>('.split-pane:not([hidden])')]
     .map((pane) => {
@@ -155,7 +155,7 @@ test.each<[string, string, [number, number], string]>([
   expect(document.querySelector('.split-preview')).toBeNull();
 });
 
-test('a file from elsewhere is none of its business', async () => {
+test('a file that is dragged over the surface is ignored', async () => {
   await render(<Garden shown={['beans', 'peas']} />);
   const data = new DataTransfer();
   data.setData('text/plain', 'kale');

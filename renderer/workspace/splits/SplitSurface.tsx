@@ -11,16 +11,16 @@ type FromPanes = Pick<
 >;
 interface SplitSurfaceProps extends FromPanes {
   layout: PaneLayout | undefined;
-  /** Of the drags of its items; others pass. */
+  /** The data type of drags that can be dropped here. */
   dragType: string;
   /** The keys work only while it is on screen. */
   visible?: boolean;
   emptyHint: ReactNode;
   onDrop: DropHandler;
-  renderPane: (id: string, state: { active: boolean; placed: boolean }) => ReactNode;
+  renderPane: (id: string, state: { active: boolean; shown: boolean }) => ReactNode;
 }
 
-/** Any items of an owner, tiled. Every change goes to the owner, who hands the new layout back. */
+/** Tiles any items. It reports every change to its owner, which passes the new layout back. */
 export function SplitSurface({
   layout,
   dragType,

@@ -19,7 +19,7 @@ function terminalIcon(): SVGElement {
   return icon;
 }
 
-/** A small chip with the name goes with the pointer, in place of a picture of a whole pane or row. */
+/** Shows a small chip with the name at the pointer, instead of a picture of the whole pane or row. */
 export function setDragGhost(
   { dataTransfer }: Pick<DragEvent, 'dataTransfer'>,
   title: string,
@@ -32,6 +32,6 @@ export function setDragGhost(
   ghost.append(terminalIcon(), name);
   document.body.append(ghost);
   dataTransfer?.setDragImage(ghost, -12, -10);
-  // The browser has taken its picture by then.
+  // By then the browser has taken its picture of the chip.
   setTimeout(() => ghost.remove());
 }

@@ -28,9 +28,9 @@ function drawn(layout: PaneLayout | undefined): string {
   if (!layout) return '-';
   if (layout.kind === 'pane') return layout.id;
   return layout.children
-    .map((child, place) => {
+    .map((child, index) => {
       const text = child.kind === 'pane' ? child.id : `(${drawn(child)})`;
-      return `${text}.${String(Math.round((layout.sizes[place] ?? 0) * 100)).replace(/0$/, '')}`;
+      return `${text}.${String(Math.round((layout.sizes[index] ?? 0) * 100)).replace(/0$/, '')}`;
     })
     .join(layout.dir === 'row' ? ' | ' : ' / ');
 }
@@ -67,7 +67,7 @@ describe('a layout changes', () => {
     ['no neighbour shrinks below a tenth', resizeSplit(AB, [], 0, -3), 'A.1 | B.9'],
   ])('%s', (_name, layout, text) => expect(drawn(layout)).toBe(text));
 
-  test('a change that makes no sense answers the very same layout', () => {
+  test('an impossible change answers the same layout', () => {
     const narrow = split('row', ['A', 'B', 'C'], [0.09, 0.1, 0.81]);
     expect(splitPane(AB, 'A', 'A', 'left')).toBe(AB);
     expect(replacePane(AB, 'X', 'C')).toBe(AB);
@@ -101,7 +101,7 @@ test.each([
   expect(paneInDirection(paneRects(A_BC), from, direction)).toBe(to),
 );
 
-test('of two neighbours as near, the one that lies more beside the pane is next', () => {
+test('of two neighbours at the same distance, the one that shares more of the edge is next', () => {
   const layout = split('row', ['A', split('col', ['B', 'C'], [0.3, 0.7])]);
   expect(paneInDirection(paneRects(layout), 'A', 'right')).toBe('C');
 });

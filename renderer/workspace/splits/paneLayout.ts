@@ -1,11 +1,11 @@
 /**
  * How a surface divides its area among panes: a tree of splits with panes at the leaves. An empty surface has no
- * layout at all. No function changes what it is given; one that changes nothing answers its very argument.
+ * layout. The functions answer a new layout, or their argument when nothing changes.
  */
 export type PaneLayout = PaneLeaf | PaneSplit;
 interface PaneLeaf {
   readonly kind: 'pane';
-  /** Of what the pane shows; it occurs once in a tree. */
+  /** The id of what the pane shows. It occurs once in a tree. */
   readonly id: string;
 }
 interface PaneSplit {
@@ -36,10 +36,10 @@ export type PaneDivider = Box & {
   readonly extent: number;
 };
 
-/** Tells a pane that is dragged out of a split from an item that is dragged out of a list. */
+/** Marks a drag that began at a pane, not in a list. */
 export const PANE_MIME = 'application/x-brenvik-pane';
 export const MIN_PANE_SHARE = 0.1;
-/** A drop this near to an edge of a pane splits it there. */
+/** A drop this close to an edge of a pane splits the pane there. */
 export const DROP_EDGE_SHARE = 0.28;
 const EPSILON = 1e-6;
 
@@ -78,11 +78,11 @@ export function normalizeSizes(sizes: readonly number[]): number[] {
 
 export function removePane(layout: Layout, id: string): Layout {
   if (!layout || layout.kind === 'pane') return layout?.id === id ? undefined : layout;
-  const kept = layout.children.flatMap((child, place) => {
+  const kept = layout.children.flatMap((child, index) => {
     const rest = removePane(child, id);
-    return rest ? [{ rest, size: layout.sizes[place] ?? 0 }] : [];
+    return rest ? [{ rest, size: layout.sizes[index] ?? 0 }] : [];
   });
-  // A split of one is that one.
+  // A split with one child left is replaced by it.
   if (kept.length < 2) return kept[0]?.rest;
   const sizes = normalizeSizes(kept.map(({ size }) => size));
   return { ...layout, children: kept.map(({ rest }) => rest), sizes };
@@ -122,17 +122,17 @@ function splitBeside(
     const dir = axisOf(direction);
     return { kind: 'split', dir, children: pair.map(paneLeaf), sizes: equalSizes(2) };
   }
-  const place = node.children.findIndex((child) => child.kind === 'pane' && child.id === target);
-  if (place < 0 || node.dir !== axisOf(direction)) {
+  const index = node.children.findIndex((child) => child.kind === 'pane' && child.id === target);
+  if (index < 0 || node.dir !== axisOf(direction)) {
     const children = node.children.map((child) => splitBeside(child, target, id, direction));
     return { ...node, children };
   }
-  // Along the split's own direction the target shares its place instead of nesting.
-  const half = (node.sizes[place] ?? 0) / 2;
+  // Along the split's own direction the target shares its area, and no split is nested.
+  const half = (node.sizes[index] ?? 0) / 2;
   return {
     ...node,
-    children: node.children.toSpliced(place, 1, ...pair.map(paneLeaf)),
-    sizes: normalizeSizes(node.sizes.toSpliced(place, 1, half, half)),
+    children: node.children.toSpliced(index, 1, ...pair.map(paneLeaf)),
+    sizes: normalizeSizes(node.sizes.toSpliced(index, 1, half, half)),
   };
 }
 
@@ -183,19 +183,19 @@ export function resizeSplit(
 function replaceNode(node: PaneLayout, path: readonly number[], next: PaneLayout): PaneLayout {
   const [index, ...rest] = path;
   if (index === undefined || node.kind === 'pane') return next;
-  const children = node.children.map((child, place) =>
-    place === index ? replaceNode(child, rest, next) : child,
+  const children = node.children.map((child, at) =>
+    at === index ? replaceNode(child, rest, next) : child,
   );
   return { ...node, children };
 }
 
 const WHOLE: Box = { x: 0, y: 0, w: 1, h: 1 };
 
-/** Each child of a split in its box, from the first to the last. */
+/** The children of a split with their boxes, in order. */
 function slices({ dir, children, sizes }: PaneSplit, { x, y, w, h }: Box) {
   let offset = 0;
-  return children.map((child, place) => {
-    const size = sizes[place] ?? 1 / children.length;
+  return children.map((child, index) => {
+    const size = sizes[index] ?? 1 / children.length;
     const box =
       dir === 'row'
         ? { x: x + offset * w, y, w: size * w, h }
@@ -229,7 +229,7 @@ export function paneDividers(
   });
 }
 
-/** The nearest pane on that side; of two as near, the one that lies more beside it. */
+/** The nearest pane on that side. Of two at the same distance, the one that shares more of the edge. */
 export function paneInDirection(
   rects: readonly PaneRect[],
   id: string,

@@ -12,12 +12,12 @@ export type DropHandler = (draggedId: string, targetId?: string, direction?: Pan
 
 interface SplitDropOptions {
   readonly shown: readonly PaneRect[];
-  /** The owner's type for what may fall here; other drags pass. */
+  /** Only drags with this data type can be dropped here. */
   readonly dragType: string;
   readonly onDrop: DropHandler;
 }
 
-/** Something is dragged over a split surface: where would it go? */
+/** Shows where a drag over a split surface would drop something, and reports the drop. */
 export function useSplitDrops({ shown, dragType, onDrop }: SplitDropOptions) {
   const surface = useRef<HTMLDivElement>(null);
   const [draggedId, setDraggedId] = useState<string>();
@@ -41,12 +41,12 @@ export function useSplitDrops({ shown, dragType, onDrop }: SplitDropOptions) {
     draggedId,
     preview: target && dropPreviewRect(target.rect, target.direction),
     end,
-    /** For a drop that a part of a pane takes for itself: the whole pane lights up, or nothing does. */
+    /** Marks a whole pane, or none, for a part of a pane that handles the drop itself. */
     previewWhole: (id: string | undefined) => {
       const rect = shown.find((pane) => pane.id === id);
       setTarget(rect && { rect });
     },
-    /** A pane leaves its place by its header. */
+    /** Called when the header of a pane is dragged. */
     startPaneDrag(event: DragEvent, id: string) {
       event.dataTransfer.setData(dragType, id);
       event.dataTransfer.setData(PANE_MIME, id);
@@ -60,7 +60,7 @@ export function useSplitDrops({ shown, dragType, onDrop }: SplitDropOptions) {
         event.dataTransfer.dropEffect = 'move';
         const next = targetOf(event);
         const isItself = next?.rect.id === draggedId;
-        // The pointer reports many times a second; most of the time it is still over the same side.
+        // This event comes many times a second, and rarely with another target.
         if (next?.rect.id !== target?.rect.id || next?.direction !== target?.direction || isItself)
           setTarget(isItself ? undefined : next);
       },
@@ -72,9 +72,9 @@ export function useSplitDrops({ shown, dragType, onDrop }: SplitDropOptions) {
         if (!event.dataTransfer.types.includes(dragType)) return;
         event.preventDefault();
         const dropped = event.dataTransfer.getData(dragType);
-        const place = targetOf(event);
+        const { rect, direction } = targetOf(event) ?? {};
         end();
-        if (dropped) onDrop(dropped, place?.rect.id, place?.direction);
+        if (dropped) onDrop(dropped, rect?.id, direction);
       },
     },
   };

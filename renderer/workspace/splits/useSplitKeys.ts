@@ -16,7 +16,7 @@ interface SplitKeysOptions {
   readonly activeId: string | undefined;
   readonly onSplit: (id: string, direction: 'right' | 'down') => void;
   readonly onClosePane: (id: string) => void;
-  /** For a surface that can begin with a chord when nothing is chosen. */
+  /** Runs on the split key when no pane is selected. */
   readonly onCreate?: () => void;
 }
 

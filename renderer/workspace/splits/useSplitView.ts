@@ -12,12 +12,12 @@ import {
 interface SplitViewOptions {
   readonly layout: PaneLayout | undefined;
   readonly activeId: string | undefined;
-  /** All that may be shown in a pane, in the owner's order. */
+  /** Everything that a pane can show, in the order of the owner's list. */
   readonly itemIds: readonly string[];
   readonly onSelect: (id: string) => void;
 }
 
-/** What a split surface shows at the moment: all panes of the layout, or one of them over the whole surface. */
+/** What a split surface shows now: all panes of the layout, or one of them over the whole surface. */
 export function useSplitView({ layout, activeId, itemIds, onSelect }: SplitViewOptions) {
   const rects = useMemo(() => paneRects(layout), [layout]);
   const dividers = useMemo(() => paneDividers(layout), [layout]);
@@ -32,25 +32,25 @@ export function useSplitView({ layout, activeId, itemIds, onSelect }: SplitViewO
     () => (filledId === undefined ? rects : [{ id: filledId, x: 0, y: 0, w: 1, h: 1 }]),
     [rects, filledId],
   );
-  const placeOf = useMemo(() => new Map(shown.map((rect) => [rect.id, rect])), [shown]);
+  const rectOf = useMemo(() => new Map(shown.map((rect) => [rect.id, rect])), [shown]);
 
   return {
     shown,
-    placeOf,
+    rectOf,
     isSplit,
     isFilled: filledId !== undefined,
     dividers: filledId === undefined ? dividers : [],
-    mountedIds: useMounted(itemIds, placeOf),
+    mountedIds: useMounted(itemIds, rectOf),
     toggleFill,
-    /** A single pane has no neighbours: there the next item takes its place. */
+    /** Selects the neighbour in this direction. A single pane has none, and shows the next item instead. */
     move(direction: PaneDirection) {
       if (activeId === undefined) return;
       const neighbour = paneInDirection(shown, activeId, direction);
       if (neighbour !== undefined) return onSelect(neighbour);
-      const place = itemIds.indexOf(activeId);
-      if (shown.length > 1 || place < 0 || itemIds.length < 2) return;
+      const index = itemIds.indexOf(activeId);
+      if (shown.length > 1 || index < 0 || itemIds.length < 2) return;
       const step = direction === 'right' || direction === 'down' ? 1 : -1;
-      const next = itemIds[wrapIndex(place, step, itemIds.length)];
+      const next = itemIds[wrapIndex(index, step, itemIds.length)];
       if (next !== undefined) onSelect(next);
     },
   };
@@ -58,15 +58,15 @@ export function useSplitView({ layout, activeId, itemIds, onSelect }: SplitViewO
 export type SplitView = ReturnType<typeof useSplitView>;
 
 /**
- * Whatever was on screen once stays in the page until its item goes: a terminal that comes back is there at once,
- * with all that it printed.
+ * What was on screen once stays in the page, hidden, until its item is removed. So a terminal that is shown again needs
+ * no loading.
  */
 function useMounted(
   itemIds: readonly string[],
-  placeOf: ReadonlyMap<string, PaneRect>,
+  rectOf: ReadonlyMap<string, PaneRect>,
 ): readonly string[] {
   const [mounted, setMounted] = useState<readonly string[]>([]);
-  const next = itemIds.filter((id) => placeOf.has(id) || mounted.includes(id));
+  const next = itemIds.filter((id) => rectOf.has(id) || mounted.includes(id));
   const isSame = next.length === mounted.length && next.every((id, at) => id === mounted[at]);
   if (!isSame) setMounted(next);
   return isSame ? mounted : next;

@@ -91,14 +91,14 @@ test('a hundred drawings by the graphics card give every context back', () => {
     return context as never;
   });
   for (let round = 0; round < 100; round += 1) {
-    const place = document.body.appendChild(document.createElement('div'));
+    const box = document.body.appendChild(document.createElement('div'));
     const term = new Terminal();
-    term.open(place);
+    term.open(box);
     const terminal = { term, renderer: undefined };
     drawWithGpu(terminal, true);
     releaseGpu(terminal);
     term.dispose();
-    place.remove();
+    box.remove();
   }
   vi.restoreAllMocks();
 

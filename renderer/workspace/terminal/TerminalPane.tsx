@@ -67,13 +67,13 @@ export default function TerminalPane({
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt starts another shell
   useEffect(() => {
-    const place = container.current;
-    if (!place) return;
+    const element = container.current;
+    if (!element) return;
     const attach = () => {
       const attached = attachTerminal({
         id,
         cwd,
-        container: place,
+        container: element,
         theme: currentTheme(),
         title: () => currentTitle(),
         onExit: (exitCode) => tellExit(exitCode),
@@ -116,8 +116,8 @@ export default function TerminalPane({
   useCommandHandlers({
     'terminal.search': isChosen ? find : undefined,
     get 'terminal.dictate'() {
-      const place = document.activeElement?.closest('[data-dictation]');
-      const isElsewhere = place && place !== wrapper.current;
+      const field = document.activeElement?.closest('[data-dictation]');
+      const isElsewhere = field && field !== wrapper.current;
       return isChosen && dictation.available && !isElsewhere ? dictation.toggle : undefined;
     },
   });

@@ -15,7 +15,7 @@ function session(id: string) {
   return { made, print, shown: () => screenTail(made.term, 80) };
 }
 
-const NINE = Array.from({ length: 9 }, (_, place) => `${100 + place}x30`);
+const NINE = Array.from({ length: 9 }, (_, index) => `${100 + index}x30`);
 test.each([
   ['an echo of an older size leaves the newer one on its way', ['90x30', '91x30'], '90x30', true],
   ['the last echo settles the size', ['90x30'], '90x30', true],

@@ -60,7 +60,7 @@ globalThis.bridge = {
 } as unknown as Bridge;
 
 let end = () => {};
-const places = (count: number) => Array.from({ length: count }, (_, place) => `t${place}`);
+const idsOf = (count: number) => Array.from({ length: count }, (_, index) => `t${index}`);
 
 function showPanes(root: Root, ids: readonly string[]): void {
   root.render(
@@ -74,7 +74,7 @@ function showPanes(root: Root, ids: readonly string[]): void {
   );
 }
 
-function showBare(place: HTMLElement): Terminal {
+function showBare(box: HTMLElement): Terminal {
   const term = new Terminal({
     ...size,
     scrollback: 10_000,
@@ -85,9 +85,9 @@ function showBare(place: HTMLElement): Terminal {
     lineHeight: 1.2,
     fontFamily: monoFontFamily(),
   });
-  term.open(place);
-  term.onData((data) => typed(place.id, data));
-  printers.set(place.id, (text) => term.write(text));
+  term.open(box);
+  term.onData((data) => typed(box.id, data));
+  printers.set(box.id, (text) => term.write(text));
   return term;
 }
 
@@ -98,19 +98,19 @@ async function show(kind: Kind, count: number): Promise<void> {
   if (!main) return;
   if (kind === 'pane') {
     const root = createRoot(main);
-    showPanes(root, places(count));
+    showPanes(root, idsOf(count));
     end = () => root.unmount();
   } else {
-    main.innerHTML = places(count)
+    main.innerHTML = idsOf(count)
       .map((id) => `<div id="${id}"></div>`)
       .join('');
-    const terms = [...main.children].map((place) => showBare(place as HTMLElement));
+    const terms = [...main.children].map((box) => showBare(box as HTMLElement));
     end = () => {
       for (const term of terms) term.dispose();
     };
   }
   await new Promise((resolve) => setTimeout(resolve, 500));
-  for (const id of places(count)) await settled(id);
+  for (const id of idsOf(count)) await settled(id);
   document.querySelector<HTMLElement>('#t0 textarea')?.focus();
 }
 

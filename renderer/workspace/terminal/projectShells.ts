@@ -182,7 +182,7 @@ export function createProjectShells(projectPath: string) {
     const isBusy = (id: string) => bridge.terminal?.isBusy?.(id).catch(() => false);
     const answers = await Promise.all(alive.map(isBusy));
     if (signal.aborted) return;
-    const busy = new Set(alive.filter((_, place) => answers[place]));
+    const busy = new Set(alive.filter((_, index) => answers[index]));
     setBusy(isSameSet(busy, busyIds) ? busyIds : busy);
   }
 

@@ -70,9 +70,9 @@ export function adoptLiveTerminals(
   const listed = new Set(shells.sessions.map(({ id }) => id));
   const missing = live.filter(({ id }) => !listed.has(id));
   if (missing.length === 0) return shells;
-  const adopted = missing.map(({ id, cwd }, place) => ({
+  const adopted = missing.map(({ id, cwd }, index) => ({
     id,
-    title: `Terminal ${shells.seq + place + 1}`,
+    title: `Terminal ${shells.seq + index + 1}`,
     cwd: cwd || projectPath,
     createdAt: Date.now(),
   }));
@@ -118,7 +118,7 @@ function changeShell(
   change: (shell: TerminalSession) => TerminalSession,
 ): readonly TerminalSession[] {
   const next = sessions.map((shell) => (shell.id === id ? change(shell) : shell));
-  return next.every((shell, place) => shell === sessions[place]) ? sessions : next;
+  return next.every((shell, index) => shell === sessions[index]) ? sessions : next;
 }
 
 /** An empty name gives the title back to the task. */
@@ -148,5 +148,5 @@ export function reorderSessions(
   const target = rest.findIndex(({ id }) => id === targetId);
   if (!dragged || target < 0) return sessions;
   const next = rest.toSpliced(before ? target : target + 1, 0, dragged);
-  return next.every((shell, place) => shell === sessions[place]) ? sessions : next;
+  return next.every((shell, index) => shell === sessions[index]) ? sessions : next;
 }
