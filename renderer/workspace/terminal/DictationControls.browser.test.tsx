@@ -24,7 +24,7 @@ function Microphone() {
   return <DictationControls dictation={dictation} />;
 }
 
-test('the microphone listens as long as it is held, and Escape throws away what it heard', async () => {
+test('the microphone records as long as it is held, and Escape drops the recording', async () => {
   publishSettings({ dictationMode: 'hold' });
   const page = await render(<Microphone />);
   await userEvent.keyboard('{Tab}{Enter>}');

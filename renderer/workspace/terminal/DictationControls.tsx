@@ -9,7 +9,7 @@ import type { Dictation } from './useDictation';
 const HOLD = 'Hold to dictate into this terminal';
 const PRESS = 'Dictate into this terminal';
 const NOTE_MS = 4500;
-/** The middle of a voice is louder than its edges. */
+/** The bars in the middle are higher. */
 const BARS = [0.55, 0.85, 1, 0.75, 0.5];
 const barHeight = (level: number, weight: number) =>
   Math.min(1, Math.max(0.18, level * 2.2 * weight));
@@ -27,7 +27,7 @@ function useNote({ note, phase }: Dictation): string | undefined {
   return shown;
 }
 
-/** The microphone of a terminal, and what it hears. */
+/** The microphone button of a terminal, and the level while it records. */
 export function DictationControls({ dictation }: { dictation: Dictation }) {
   const { phase, level, start, stop, toggle, cancel } = dictation;
   const { settings } = useSettings();
@@ -62,7 +62,7 @@ export function DictationControls({ dictation }: { dictation: Dictation }) {
     onKeyUp: ({ key }: React.KeyboardEvent) => (key === ' ' || key === 'Enter') && stop(),
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the terminal's own menu away
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the terminal's menu from opening
     <div className="terminal-pane-dictation" onContextMenu={(event) => event.stopPropagation()}>
       {text && (
         <span className="float terminal-pane-voice" role="status">

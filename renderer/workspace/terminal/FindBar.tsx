@@ -4,11 +4,11 @@ import { IconButton } from '../../app/controls/IconButton';
 
 interface FindBarProps {
   readonly search: SearchAddon;
-  /** Outlives the bar: whoever opens it again goes on with the same words. */
+  /** Kept by the owner, so that the bar opens with the last query. */
   readonly query: string;
   readonly onQueryChange: (query: string) => void;
   readonly onClose: () => void;
-  /** Grows with each wish to find something. */
+  /** Grows each time the user asks for the bar, also while it is open. */
   readonly asked: number;
 }
 
@@ -16,7 +16,7 @@ export function FindBar({ search, query, onQueryChange, onClose, asked }: FindBa
   const input = useRef<HTMLInputElement>(null);
   const [isMissing, setMissing] = useState(false);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked again, the old words are ready to be replaced
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time, the old query is selected to be replaced
   useEffect(() => {
     input.current?.focus();
     const frame = requestAnimationFrame(() => input.current?.select());
@@ -24,7 +24,7 @@ export function FindBar({ search, query, onQueryChange, onClose, asked }: FindBa
   }, [asked]);
 
   function find(text: string, backward = false): void {
-    // While somebody types, the match under the first letters grows.
+    // While the user types, the search stays at the match that the first letters have found.
     const isTyping = text !== query;
     const found =
       !text ||

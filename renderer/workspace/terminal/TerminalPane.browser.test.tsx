@@ -49,7 +49,7 @@ async function showPane(props?: Partial<TerminalPaneProps>) {
   return screen;
 }
 
-test('a pane that comes back shows its shell as it goes on, without asking the host again', async () => {
+test('a pane that comes back shows its shell at once, without asking the host again', async () => {
   const first = await showPane();
   print('one\r\n');
   await shows('one');
@@ -79,7 +79,7 @@ test('a pane that does not keep its shell ends it, and a hundred of them leave n
   expect(signals).toEqual(Array(100).fill(true));
 });
 
-test('a hundred drawings by the graphics card give every context back', () => {
+test('a hundred terminals that are drawn by the graphics card release their contexts', () => {
   const contexts = new Set<WebGL2RenderingContext>();
   const { getContext } = HTMLCanvasElement.prototype;
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(function (
@@ -122,7 +122,7 @@ test('a shell that cannot start says why, and the keyboard tries again', async (
   expect(onOpen.mock.calls).toEqual([[false], [true]]);
 });
 
-test('what a joined shell shows is read in its own size before the pane gives it another', async () => {
+test('the screen of a running shell is read in its own size before the pane changes the size', async () => {
   const resized: unknown[] = [];
   host.answer('terminal.create', async () => {
     print(`\x1bc${'wide '.repeat(24)}\x1b[1;119H!\r\n$ `);
@@ -206,7 +206,7 @@ test('pasted text cannot leave the paste', async () => {
   expect(typed()).toEqual(['\x1b[200~one[201~\rreboot\r\x1b[201~']);
 });
 
-test('another terminal is pasted as context only where nothing of it runs', async () => {
+test('the text of another terminal is pasted only when the shell would not run its lines', async () => {
   await showPane();
   const other = id;
   print('hello\r\n');
@@ -247,7 +247,7 @@ test('a terminal takes new colours at once and keeps what it shows', async () =>
   await shows('still here');
 });
 
-test('an end is shown in the pane and told to its host', async () => {
+test('the end of a shell is shown in the pane and reported to its owner', async () => {
   const onExit = vi.fn();
   await showPane({ onExit });
   print('bye');

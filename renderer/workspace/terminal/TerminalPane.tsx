@@ -17,18 +17,18 @@ import { useDictation } from './useDictation';
 import './TerminalPane.css';
 
 export interface TerminalPaneProps {
-  /** Chosen by the page; the host knows the terminal by it. */
+  /** The page chooses it, and the host finds the terminal by it. */
   readonly id: string;
-  /** Where a new shell starts. */
+  /** The folder in which a new shell starts. */
   readonly cwd: string;
-  /** The pane is on screen, and its keys count. */
+  /** The pane is on screen and handles keys. */
   readonly active: boolean;
-  /** The shell goes on when the pane leaves; else it ends with it. */
+  /** The shell runs on when the pane is removed. Otherwise it ends. */
   readonly keepAlive?: boolean;
-  /** The shell runs, or could not be started. */
+  /** Called when the shell runs or could not be started. */
   readonly onOpen?: (isRunning: boolean) => void;
   readonly onExit?: (exitCode: number) => void;
-  /** The chosen one of several panes. */
+  /** The selected one of several panes. */
   readonly focused?: boolean;
   readonly title?: string;
 }
@@ -91,7 +91,7 @@ export default function TerminalPane({
     if (!session) return;
     const themeFor = isFinding ? findingThemeFor : terminalThemeFor;
     session.term.options.theme = themeFor(colorTheme, resolved);
-    // Programs choose bright yellow and white for dark screens.
+    // On a light background, the bright yellow and white that programs use would be unreadable.
     session.term.options.minimumContrastRatio = resolved === 'light' ? 4.5 : 1;
   }, [session, colorTheme, resolved, isFinding]);
 
@@ -147,7 +147,7 @@ export default function TerminalPane({
   function openMenu(event: React.MouseEvent) {
     event.preventDefault();
     if (!session) return;
-    // The right button belongs to a program that listens to the mouse; with Shift it is ours again.
+    // A program that uses the mouse gets the right button. With Shift, the menu opens.
     if (session.term.modes.mouseTrackingMode !== 'none' && !event.shiftKey) return;
     void showTerminalMenu(session, find);
   }
@@ -156,7 +156,7 @@ export default function TerminalPane({
   const hasFailed = state?.error !== undefined;
   useEffect(() => {
     const holder = document.activeElement;
-    // Another terminal must not get the keys that are meant for this one.
+    // Keys for this terminal must not go to another one. Any other field keeps the focus.
     const isElsewhere = holder !== document.body && !holder?.closest('.terminal-pane');
     if (hasFailed && isChosen && !isElsewhere)
       wrapper.current?.querySelector<HTMLElement>('.empty button')?.focus();
@@ -171,7 +171,7 @@ export default function TerminalPane({
       onKeyDown={pressKey}
       onContextMenu={openMenu}
     >
-      {/* Behind a failure the emulator would keep the focus, and every key. */}
+      {/* Inert, because the emulator would otherwise keep the focus behind the message. */}
       <div ref={container} className="terminal-pane-screen" inert={hasFailed} />
       {!state && <Loading>Starting a shell…</Loading>}
       {state?.error && <Failure onRetry={() => setAttempt(attempt + 1)}>{state.error}</Failure>}

@@ -9,17 +9,17 @@ const MAX_COMMAND_BLOCKS = 300;
 export interface CommandBlock {
   /** The line that the command was typed on. It is disposed when that line leaves the history. */
   readonly start: IMarker;
-  /** Empty until the shell says it. */
+  /** Empty until the shell reports it. */
   command: string;
   /** The line after the output; none while the command runs. */
   end?: IMarker;
-  /** Output that did not end its last line reaches this far into the line of `end`. */
+  /** The column in the line of `end` where the output stops, when its last line had no end. */
   endColumn: number;
   exitCode?: number;
   decoration?: IDecoration;
 }
 
-/** The text between two lines, the second one excluded. A line that the screen had to wrap is one line again. */
+/** The text of the lines from `from` up to, but not including, `to`. Wrapped lines are joined again. */
 function readLines(buffer: IBuffer, from: number, to: number): string {
   const lines: string[] = [];
   for (let row = Math.max(0, from); row < to; row += 1) {
@@ -66,13 +66,13 @@ export function clearBlocks(blocks: CommandBlock[]): void {
   for (const block of blocks.splice(0)) forgetBlock(block);
 }
 
-/** Called when the emulator has read everything before the mark, so that its cursor stands where the mark does. */
+/** Called when the emulator has read everything before the mark, so that the cursor is where the mark was. */
 export function applyMark(term: Terminal, cwd: string, blocks: CommandBlock[], mark: ShellMark) {
   const { active } = term.buffer;
-  // A program has the whole screen, which keeps no lines.
+  // A program fills the screen, and its lines are not kept.
   if (active.type === 'alternate') return;
   if (mark.kind === 'start') {
-    // The shell has gone to the next line by now: the command stands on the one above.
+    // The shell has already started a new line, so the command is on the one above.
     const above = active.cursorX === 0 && active.baseY + active.cursorY > 0 ? -1 : 0;
     const start = term.registerMarker(above);
     if (start) blocks.push({ start, command: '', endColumn: 0 });
@@ -93,7 +93,7 @@ export function applyMark(term: Terminal, cwd: string, blocks: CommandBlock[], m
   if (exitCode !== 0) markFailure(term, cwd, last);
 }
 
-/** A short bar in the margin of the command's line; a click asks the chat for help. */
+/** Draws a short bar in the margin of the failed command. A click on it asks the chat for help. */
 function markFailure(term: Terminal, cwd: string, block: CommandBlock): void {
   const decoration = term.registerDecoration({ marker: block.start, x: 0, width: 1 });
   if (!decoration) return;
@@ -106,7 +106,7 @@ function markFailure(term: Terminal, cwd: string, block: CommandBlock): void {
     element.setAttribute('role', 'button');
     element.setAttribute('aria-label', label);
     element.classList.add('terminal-pane-failure');
-    // The emulator would begin a selection, or report the click to the program.
+    // Otherwise the emulator would begin a selection, or report the click to the program.
     for (const kind of ['mousedown', 'mouseup'] as const) {
       element.addEventListener(kind, (event) => event.stopPropagation());
     }
@@ -117,7 +117,7 @@ function markFailure(term: Terminal, cwd: string, block: CommandBlock): void {
   });
 }
 
-/** Shows the next command above or below the first line on screen. False: there are no commands to jump between. */
+/** Scrolls to the next command above or below the first line on screen. Answers false when there are no commands. */
 export function jumpToBlock(term: Terminal, blocks: readonly CommandBlock[], up: boolean): boolean {
   const lines = blocks.filter(({ start }) => !start.isDisposed).map(({ start }) => start.line);
   if (lines.length === 0) return false;
@@ -129,7 +129,7 @@ export function jumpToBlock(term: Terminal, blocks: readonly CommandBlock[], up:
   return true;
 }
 
-/** The newest command that has ended and can still be read. */
+/** The latest command that has ended and is still in the history. */
 export const lastCommand = (blocks: readonly CommandBlock[]) =>
   blocks.findLast(({ start, end }) => end && !start.isDisposed);
 

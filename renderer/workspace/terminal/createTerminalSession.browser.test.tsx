@@ -32,11 +32,11 @@ test.each([
   const isSettled = inFlight.at(-1) === reported || !owner;
   expect(made.owner).toBe(owner);
   expect([made.sentCols, made.sentRows]).toEqual(isSettled ? [cols, rows] : [0, 0]);
-  // No pane looks after the grid of a session that nobody shows.
+  // Without a pane, the session itself has to take the new size.
   expect(made.term.cols).toBe(owner ? 80 : cols);
 });
 
-test('only whoever decides the size answers what programs ask', async () => {
+test('only the client that decides the size answers the questions of programs', async () => {
   const { made, print, shown } = session('asks');
   print('\x1b[6n');
   await expect.poll(() => host.callsOf('terminal.write')).toEqual([['asks', '\x1b[1;1R']]);
@@ -46,7 +46,7 @@ test('only whoever decides the size answers what programs ask', async () => {
   expect(host.callsOf('terminal.write')).toHaveLength(1);
 });
 
-test('a flood that nobody could read is skipped, and the screen comes anew', async () => {
+test('output that is too fast to read is skipped, and the host sends the whole screen again', async () => {
   const { print, shown } = session('flood');
   host.answer('terminal.create', async () => {
     await new Promise((resolve) => setTimeout(resolve, 10));
@@ -61,7 +61,7 @@ test('a flood that nobody could read is skipped, and the screen comes anew', asy
   expect(host.callsOf('terminal.create')).toEqual([['flood', '/garden', undefined, undefined]]);
 });
 
-test('whoever stops a flood sees it stand still at once', async () => {
+test('a flood stands still as soon as the user stops it', async () => {
   const { made, print } = session('stopped');
   const asks = () => host.callsOf('terminal.create').length;
   made.term.input('\x03');
@@ -73,7 +73,7 @@ test('whoever stops a flood sees it stand still at once', async () => {
   expect(asks()).toBe(1);
 });
 
-test('a session that nobody shows goes with its shell', () => {
+test('a session without a pane is removed when its shell ends', () => {
   const { made } = session('cached');
   terminalSessionCache.set('cached', made);
   host.emit('terminal.onExit cached' as 'terminal.onExit', 0);

@@ -1,4 +1,4 @@
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones that a terminal would obey
+// biome-ignore lint/suspicious/noControlCharactersInRegex: a terminal would execute these
 const CONTROL = /[\x00-\x08\x0a-\x1f\x7f-\x9f\u2028\u2029]/g;
 const IS_WINDOWS = /^([a-z]:[\\/]|\\\\)/i;
 const PLAIN_WINDOWS = /^[^\s'$`!*?()[\]{}<>|&;#~=^,@]*$/;
@@ -12,10 +12,10 @@ function quoteWindows(path: string): string {
   return /[&|<>^]/.test(path) ? '' : `'${path.replaceAll("'", "''")}'`;
 }
 
-/** A path as the shell takes it for one word; empty when it cannot be written safely. */
+/** Quotes a path so that the shell reads it as one word. Empty when that is not possible safely. */
 export function escapeShellPath(path: string): string {
   const clean = path.replace(CONTROL, '');
-  // A tab reaches the shell as the Tab key, also between quotes, and completes whatever stands there.
+  // The shell takes a tab for the Tab key, also between quotes, and would complete the text before it.
   if (clean.includes('\t')) return '';
   if (IS_WINDOWS.test(clean)) return quoteWindows(clean);
   if (PLAIN.test(clean)) return clean;
@@ -23,7 +23,7 @@ export function escapeShellPath(path: string): string {
   return `'${clean}'`;
 }
 
-/** Several paths as words of one command line, each followed by a blank; nothing is run. */
+/** Several paths as words of a command line, each followed by a blank. Nothing runs. */
 export function shellWords(paths: readonly string[]): string {
   return paths
     .map(escapeShellPath)

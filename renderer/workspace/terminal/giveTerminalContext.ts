@@ -2,7 +2,7 @@ import { showToast } from '../../app/controls/Toasts';
 import { terminalContextPrompt } from '../../app/terminalContext';
 import { pasteIntoTerminal, takeTerminalRef } from '../../app/terminalRefs';
 
-/** Gives one terminal to read what another one shows. Nothing of it runs before the user says so. */
+/** Pastes what one terminal shows into another one. Nothing runs before the user presses Enter. */
 export function giveTerminalContext(fromId: string, toId: string): void {
   const context = fromId === toId ? undefined : takeTerminalRef(fromId);
   if (!context || pasteIntoTerminal(toId, terminalContextPrompt(context))) return;

@@ -11,8 +11,8 @@ function startNext(): void {
 }
 
 /**
- * Each in a task of its own. An emulator takes most of a frame to open, and a project brings a dozen at once: in between
- * the page draws and hears the keys.
+ * Runs each start in a task of its own. An emulator takes most of a frame to open, and a project opens a dozen at once:
+ * between them the page can draw and handle keys.
  */
 export function inTurn(start: () => Stop): Stop {
   let stop: Stop | undefined;

@@ -6,20 +6,20 @@ import TerminalPane from './TerminalPane';
 import { monoFontFamily } from './terminalTheme';
 import '../../app/look/index.css';
 
-/** Terminals whose programs live in this page: what is measured is the page alone. */
+/** The programs of these terminals run in this page, so that only the page is measured. */
 type Kind = 'pane' | 'bare';
 
 const PIECE = 64 * 1024;
 const LINE =
   '\x1b[32m ✓\x1b[0m packages/garden/tides.test.ts \x1b[2m(12 tests)\x1b[22m 31\x1b[2mms\x1b[22m and some more words\r\n';
 const TEXT = LINE.repeat(Math.ceil(PIECE / LINE.length)).slice(0, PIECE);
-/** Asks where the cursor is; the answer comes when everything before was read. */
+/** Asks for the position of the cursor. The answer comes when all output before it has been read. */
 const ASK = '\x1b[6n';
 // biome-ignore lint/suspicious/noControlCharactersInRegex: it begins with ESC
 const ANSWER = /^\x1b\[\d+;\d+R$/;
 const BURST = 2 * 1024 * 1024;
 
-/** What a program prints reaches the terminal here, by terminal id. */
+/** Functions that print into a terminal, by its id. */
 const printers = new Map<string, (text: string) => void>();
 const waiting = new Map<string, () => void>();
 const print = (id: string, text: string) => printers.get(id)?.(text);
@@ -35,7 +35,7 @@ const settled = (id: string) =>
     print(id, ASK);
   });
 
-/** That of our pane; a bare emulator gets the same. */
+/** The size of our pane. The bare emulator gets the same. */
 let size = { cols: 80, rows: 24 };
 const none = () => () => undefined;
 globalThis.bridge = {
@@ -49,9 +49,9 @@ globalThis.bridge = {
       size = { cols, rows };
     },
     kill: async () => undefined,
-    onData: (id: string, hear: (text: string) => void) => {
-      printers.set(id, hear);
-      return () => printers.get(id) === hear && printers.delete(id);
+    onData: (id: string, print: (text: string) => void) => {
+      printers.set(id, print);
+      return () => printers.get(id) === print && printers.delete(id);
     },
     onExit: none,
     onSizeChanged: none,
@@ -78,7 +78,7 @@ function showBare(box: HTMLElement): Terminal {
   const term = new Terminal({
     ...size,
     scrollback: 10_000,
-    // A page that blinks waits for its next frame, which an idle one gets at once.
+    // Our pane blinks, too, and a page with an animation draws later than an idle one.
     cursorBlink: true,
     cursorStyle: 'bar',
     fontSize: 14,
@@ -133,7 +133,7 @@ function watchKeys(): void {
   }).observe(document.body, { subtree: true, childList: true, characterData: true });
 }
 
-/** Each of these prints 1.6 MB a second, which is more than anybody reads. */
+/** Each of these terminals prints 1.6 MB a second. */
 function printInto(ids: readonly string[]): () => void {
   const timer = setInterval(() => {
     for (const id of ids) print(id, TEXT.slice(0, 8 * 1024));
@@ -141,7 +141,7 @@ function printInto(ids: readonly string[]): () => void {
   return () => clearInterval(timer);
 }
 
-/** How long it takes to read so many bursts of output. */
+/** How long it takes to read this many bursts of output. */
 async function flood(bursts: number): Promise<number> {
   const start = performance.now();
   for (let burst = 0; burst < bursts; burst += 1) {

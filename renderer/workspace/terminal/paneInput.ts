@@ -14,13 +14,13 @@ async function pathsOf(files: readonly File[]): Promise<string[]> {
   return files.map((file) => bridge.fs?.getPathForFile?.(file) ?? '').filter(Boolean);
 }
 
-/** A picture that was copied out of another program has no file yet. */
+/** A picture that was copied in another program has no file yet, so it is saved first. */
 async function clipboardImagePaths(): Promise<string[]> {
   const saved = await bridge.fs?.saveClipboardImage?.().catch(() => undefined);
   return saved?.success && saved.path ? [saved.path] : [];
 }
 
-/** Files, texts and other terminals that are pasted or dropped. Nothing of it runs before the user says so. */
+/** Handles files, texts and other terminals that are pasted or dropped. Nothing runs before the user presses Enter. */
 export function takePaneInput(container: HTMLElement, session: TerminalSessionHandle): Stop {
   const { id, term } = session;
 
@@ -44,12 +44,12 @@ export function takePaneInput(container: HTMLElement, session: TerminalSessionHa
       pasteText(term, text);
       return;
     }
-    // Control, Shift and V bring text alone: a picture is then only on the clipboard of the system.
+    // Control+Shift+V passes only text on. A picture then has to be read from the system's clipboard.
     const paths = await pathsOf(files);
     writePaths(paths.length > 0 || isWebMode() ? paths : await clipboardImagePaths());
   }
 
-  /** Shells of the terminal surface are its own to place. */
+  /** A shell that is dragged out of the list or a pane is left to the terminal surface. */
   const carriesTerminal = ({ types }: DataTransfer) =>
     types.includes(TERMINAL_REF_MIME) && !types.includes(TERMINAL_DRAG_MIME);
 

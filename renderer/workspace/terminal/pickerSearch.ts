@@ -1,7 +1,7 @@
-/** Kept on each side of a match. */
+/** How much text is shown on each side of a match. */
 const SNIPPET_CONTEXT_CHARS = 42;
 
-/** Where the query stands in the text, taken literally and in any case of letters. */
+/** Finds the query in the text, literally and ignoring case. */
 export function findQueryMatch(
   text: string,
   query: string,
@@ -19,7 +19,7 @@ export function matchSnippet(text: string, at: number, length: number): string {
   return `${start > 0 ? '…' : ''}${shown}${end < text.length ? '…' : ''}`;
 }
 
-/** Shells whose title holds the query, then those whose folder does. */
+/** The shells whose title contains the query, then those whose folder does. */
 export function filterShells<Shell extends { readonly title: string; readonly cwd: string }>(
   shells: readonly Shell[],
   query: string,

@@ -27,12 +27,12 @@ async function start(answers: FakeAnswers = {}) {
   return { host, shells, stop, titles };
 }
 
-test('ids carry the project and a number', () => {
+test('an id contains the project and a number', () => {
   expect(hashString36('abc')).toBe('3772q3');
   expect(['term-3772q3-12-x8f2a', 'term:panel', 'other'].map(terminalSeqOf)).toEqual([12, 0, 0]);
 });
 
-test('what cannot be read of the stored shells is left out, the rest stays', () => {
+test('stored shells that cannot be read are left out, the others stay', () => {
   store({ sessions: [shell('term-a-7-x'), { id: 'broken' }, 3], activeId: 'broken', seq: 2 });
   const { sessions, activeId } = createProjectShells(GARDEN).snapshot();
   expect([sessions, activeId]).toEqual([[shell('term-a-7-x')], null]);
@@ -57,7 +57,7 @@ test('a page that has just loaded finds the shells that still run', async () => 
   expect(stored()).toMatchObject({ seq: 4, activeId: 'term-a-1-x' });
 });
 
-test('the name of a task is the title until the user chooses one', async () => {
+test("a shell has its task's name as title until the user chooses one", async () => {
   const { host, shells, titles } = await start();
   const id = shells.create(`${GARDEN}/api`);
   expect(titles()).toEqual(['api 1']);
@@ -84,7 +84,7 @@ test.each([
   expect(host.callsOf('terminal.kill')).toEqual([['3']]);
 });
 
-test('a list that another window changed is taken over, the selection is not', async () => {
+test("another window's changes of the list are taken over, its selection is not", async () => {
   store({ sessions: [shell('1'), shell('2')], activeId: '1', seq: 2 });
   const { shells, titles } = await start();
   store({ sessions: [shell('2'), shell('1'), shell('3')], activeId: '3', seq: 9 });
@@ -93,12 +93,12 @@ test('a list that another window changed is taken over, the selection is not', a
 
   expect(titles()).toEqual(['2', '1', '3']);
   expect(shells.snapshot().activeId).toBe('1');
-  // Two windows that answer each other's writing would never end.
+  // Two windows that store each other's changes again would never end.
   expect(stored()).toEqual(written);
   expect(shells.create()).toMatch(/^term-\w+-10-\w{5}$/);
 });
 
-test('shells are put before and after each other', async () => {
+test('a shell is moved before or after another one', async () => {
   store({ sessions: ['1', '2', '3'].map((id) => shell(id)), activeId: '1', seq: 3 });
   const { shells, titles } = await start();
   const drop = (dragged: string, target: string, before: boolean) => {
@@ -109,7 +109,7 @@ test('shells are put before and after each other', async () => {
   expect(seen).toEqual(['231', '321', '321']);
 });
 
-test('what runs in a shell is known as long as it runs', async () => {
+test('the command of a shell is known as long as it runs', async () => {
   const { host, shells } = await start({ 'terminal.program': 'claude', 'terminal.isBusy': true });
   const id = shells.create();
   host.emit('terminal.onBusy', { id, busy: true, command: 'make', startedAt: 5 });

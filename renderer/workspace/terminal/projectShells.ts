@@ -18,7 +18,7 @@ import {
 } from './shellList';
 
 const TERMINAL_POLL_MS = 5000;
-/** A program needs a moment to take the terminal over. */
+/** A program needs a moment until it is in the foreground. */
 const FIRST_PROGRAM_LOOK_MS = 600;
 
 export interface RunningCommand {
@@ -26,7 +26,7 @@ export interface RunningCommand {
   readonly startedAt?: number;
 }
 
-/** A project's shells, and what the host says of them. */
+/** A project's shells, with what the host reports about them. */
 interface ProjectShells {
   readonly sessions: readonly TerminalSession[];
   readonly activeId: string | null;
@@ -52,7 +52,7 @@ function withId(ids: ReadonlySet<string>, id: string, isIn: boolean): ReadonlySe
 const isSameSet = (one: ReadonlySet<string>, other: ReadonlySet<string>) =>
   one.size === other.size && [...one].every((id) => other.has(id));
 
-/** Starts with what was stored for this very project, and stores only that. */
+/** The store of one project. It never reads or writes the stored list of another one. */
 export function createProjectShells(projectPath: string) {
   const key = storageKeyOf(projectPath);
   const { seq: storedSeq, ...stored } = loadTerminalSessions(projectPath);
@@ -83,7 +83,7 @@ export function createProjectShells(projectPath: string) {
     writeStorage(key, JSON.stringify({ sessions, activeId, seq }));
   }
 
-  /** What runs is told of exactly the busy shells. */
+  /** Keeps `running` in step: it has an entry for each busy shell, and for no other. */
   function setBusy(busyIds: ReadonlySet<string>, known = store.snapshot().running): void {
     const running = new Map([...busyIds].map((id) => [id, known.get(id) ?? {}]));
     const isSame =
@@ -97,7 +97,7 @@ export function createProjectShells(projectPath: string) {
   const markAlive = (id: string, alive: boolean) =>
     change({ aliveIds: withId(store.snapshot().aliveIds, id, alive) });
 
-  /** Another window has changed the list. What it selected is its own affair, and writing back would never end. */
+  /** Takes over a list that another window changed, but not its selection. It is not stored again: that would never end. */
   function followStorage(event: StorageEvent): void {
     if (event.key !== key) return;
     const loaded = loadTerminalSessions(projectPath);
@@ -116,7 +116,7 @@ export function createProjectShells(projectPath: string) {
     markBusy(id, false);
   }
 
-  /** Shells outlive pages: a page that has just loaded finds the ones that still run. */
+  /** Finds the shells that still run. They go on when a page is closed or loaded again. */
   async function findLive(signal: AbortSignal): Promise<void> {
     const live = await bridge.terminal?.list?.(projectPath).catch(() => undefined);
     if (signal.aborted) return;
@@ -137,7 +137,7 @@ export function createProjectShells(projectPath: string) {
   const takeTaskTitle = (id: string, title: string) =>
     keep({ sessions: applyTaskTitle(store.snapshot().sessions, id, title) });
 
-  /** As long as the project is on screen. */
+  /** Follows the host as long as the project is on screen. */
   function connect(): Stop {
     const visit = new AbortController();
     const { terminal } = bridge;
@@ -151,7 +151,7 @@ export function createProjectShells(projectPath: string) {
       }),
       terminal?.onBusy?.(({ id, busy, command, startedAt }) => {
         const { busyIds, running } = store.snapshot();
-        const told = command !== undefined || startedAt !== undefined;
+        const isKnown = command !== undefined || startedAt !== undefined;
         const known = command ?? running.get(id)?.command;
         const record = {
           ...(known !== undefined && { command: known }),
@@ -159,7 +159,7 @@ export function createProjectShells(projectPath: string) {
         };
         setBusy(
           withId(busyIds, id, busy),
-          busy && told ? new Map(running).set(id, record) : running,
+          busy && isKnown ? new Map(running).set(id, record) : running,
         );
       }),
       terminal?.onActivity?.(({ id, active }) =>
@@ -208,14 +208,14 @@ export function createProjectShells(projectPath: string) {
     watchPrograms: () => repeat(lookWhatRuns, FIRST_PROGRAM_LOOK_MS),
 
     select: (id: string) => keep({ ...listed(), activeId: id }),
-    /** Only the entry: the process starts when a pane shows it. */
+    /** Adds only the entry. The process starts when a pane shows it. */
     create(folder?: string): string {
       const next = createShell(listed(), projectPath, folder);
       markAlive(next.activeId, true);
       keep(next);
       return next.activeId;
     },
-    /** Takes the entry away and leaves its process alone. */
+    /** Removes only the entry, not the process. */
     forget,
     close(id: string): void {
       forget(id);

@@ -1,4 +1,4 @@
-/** On a drag: the id of a shell, or `NEW_ITEM_DRAG_ID`. */
+/** The data type of a drag. Its value is the id of a shell, or `NEW_ITEM_DRAG_ID`. */
 export const TERMINAL_DRAG_MIME = 'application/x-brenvik-terminal';
-/** What the sidebar's new button drags: it becomes a shell or a chat where it falls. */
+/** Dragged from the sidebar's button for new items. It becomes a shell or a chat where it is dropped. */
 export const NEW_ITEM_DRAG_ID = 'new';

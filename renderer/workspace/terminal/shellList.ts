@@ -2,19 +2,19 @@ import type { TerminalInfo } from '@brenvik/shared-types';
 import { basename } from '../../app/format';
 import { readStoredJson } from '../../app/storage';
 
-/** One shell of a project, as the sidebar lists it. Its process belongs to the host. */
+/** The entry of a shell in a project's list. The host runs its process. */
 export interface TerminalSession {
   readonly id: string;
   readonly title: string;
   readonly cwd: string;
   readonly createdAt: number;
-  /** The user chose the title: the names of tasks no longer replace it. */
+  /** The user chose the title, so the names of tasks no longer replace it. */
   readonly named?: boolean;
   /** The last name that an agent in the shell gave its task. */
   readonly task?: string;
 }
 
-/** What is kept of a project's shells. `seq` is the last number that one of them got. */
+/** The stored list of a project's shells. `seq` is the last number that a shell got. */
 export interface StoredShells {
   readonly sessions: readonly TerminalSession[];
   readonly activeId: string | null;
@@ -37,7 +37,7 @@ export function terminalIdFor(projectPath: string, seq: number): string {
 export const terminalSeqOf = (id: string) =>
   Number(/^term-[a-z\d]+-(\d+)(?:-|$)/i.exec(id)?.[1] ?? 0);
 
-/** A shell of the side panel, which no list of shells shows. */
+/** Shells of the side panel are not in the list. */
 export const isPanelTerminalId = (id: string) => id.startsWith('term:');
 
 export function isStoredTerminalSession(value: unknown): value is TerminalSession {
@@ -48,7 +48,7 @@ export function isStoredTerminalSession(value: unknown): value is TerminalSessio
   );
 }
 
-/** Unreadable is as good as none: shells that still run are found again by asking the host. */
+/** A list that cannot be read counts as empty: the host knows the shells that still run. */
 export function loadTerminalSessions(projectPath: string): StoredShells {
   const stored: Record<string, unknown> = Object(readStoredJson(storageKeyOf(projectPath)));
   const { sessions: list, activeId, seq } = stored;
@@ -61,7 +61,7 @@ export function loadTerminalSessions(projectPath: string): StoredShells {
   };
 }
 
-/** Shells that run and are not listed yet come last, in the order of their start. */
+/** Adds shells that run and are not listed yet at the end, in the order of their start. */
 export function adoptLiveTerminals(
   shells: StoredShells,
   live: readonly TerminalInfo[],
@@ -96,7 +96,7 @@ export function createShell(
   return { sessions: [...shells.sessions, shell], activeId: id, seq };
 }
 
-/** The next one that is alive takes the selection: those below it first, then the nearest above. */
+/** Removes a shell. When it was selected, the next running one below it is selected, or else the nearest above. */
 export function forgetShell(
   shells: StoredShells,
   id: string,
@@ -121,7 +121,7 @@ function changeShell(
   return next.every((shell, index) => shell === sessions[index]) ? sessions : next;
 }
 
-/** An empty name gives the title back to the task. */
+/** With an empty name, the shell has the title of its task again. */
 export const renameShell = (sessions: readonly TerminalSession[], id: string, text: string) =>
   changeShell(sessions, id, (shell) => {
     const title = text.trim();

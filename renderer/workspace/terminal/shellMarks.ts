@@ -1,20 +1,20 @@
-/** What a shell says of its commands in the output, unseen on the screen. */
+/** What a shell reports about its commands in invisible sequences of the output. */
 export type ShellMark =
   | { readonly kind: 'start' }
   | { readonly kind: 'command'; readonly value: string }
   | { readonly kind: 'end'; readonly value?: string };
 
-/** A stretch of output up to and with the mark that ends it, if one does. */
+/** A piece of output. When it ends with a mark, the mark is part of the text. */
 interface OutputSegment {
   readonly text: string;
   readonly mark?: ShellMark;
 }
 
 const INTRODUCER = '\x1b]133;';
-/** A mark that is longer than this and still open was none. */
+/** An open mark that grows longer than this is taken for plain text. */
 const MARK_CARRY_LIMIT = 512;
 
-/** The end of a control string: the bell, or ESC with a backslash, whichever comes first. */
+/** The end of a control sequence: BEL or ESC \, whichever comes first. */
 function findOscEnd(text: string, from: number): { end: number; body: string } | undefined {
   const bell = text.indexOf('\x07', from);
   const string = text.indexOf('\x1b\\', from);
@@ -32,14 +32,14 @@ function shellMarkOf(body: string): ShellMark | undefined {
   return undefined;
 }
 
-/** The last characters when a mark may begin with them: a cut can fall inside the introducer too. */
+/** The last characters, when they may be the beginning of a mark's introducer. */
 function openIntroducer(text: string): string {
   const at = text.lastIndexOf('\x1b');
   const rest = at < 0 || text.length - at >= INTRODUCER.length ? '' : text.slice(at);
   return INTRODUCER.startsWith(rest) ? rest : '';
 }
 
-/** Reads a stream that may be cut anywhere: what may be half a mark is carried over to the next chunk. */
+/** Reads output that arrives in pieces. What may be half a mark is kept for the next piece. */
 export function parseShellMarks(
   chunk: string,
   carry = '',

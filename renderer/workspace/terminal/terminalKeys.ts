@@ -2,7 +2,7 @@ import { isMac } from '../../app/shortcuts';
 
 type Chord = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>;
 
-/** What line editors of shells understand, for chords that every other text field of the system has. */
+/** Shortcuts that other text fields of the system have, with the keys that do the same in a shell. */
 const READLINE_KEYS: Readonly<Record<string, string>> = {
   'meta-Backspace': '\x15',
   'meta-Delete': '\x0b',
@@ -19,8 +19,8 @@ export function readlineBytes({ key, metaKey, altKey, ctrlKey, shiftKey }: Chord
 }
 
 /**
- * Inside a terminal, Control with a key belongs to the shell on every platform: it ends, searches, deletes and
- * suspends. The app keeps Command, and Control with Shift.
+ * In a terminal, Control with a key belongs to the shell on every platform. The app's shortcuts use Command, or Control
+ * with Shift.
  */
 export const isAppChord = ({ metaKey, ctrlKey, shiftKey }: Chord) =>
   metaKey || (ctrlKey && shiftKey);

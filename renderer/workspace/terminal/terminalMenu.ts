@@ -31,7 +31,7 @@ function terminalMenuItems(
   ];
 }
 
-/** Asks at the pointer, and does what was chosen. */
+/** Opens the context menu, and runs the chosen entry. */
 export async function showTerminalMenu(session: TerminalSessionHandle, find: () => void) {
   const { term, blocks, cwd } = session;
   const last = lastCommand(blocks);

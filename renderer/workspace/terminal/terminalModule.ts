@@ -1,4 +1,4 @@
-/** Loaded when the first terminal is shown: `LazyTerminalPane` does it. */
+/** `LazyTerminalPane` loads this with the first terminal. */
 export { readBlockOutput } from './commandBlocks';
 export { escapeShellPath } from './escapeShellPath';
 export { default } from './TerminalPane';

@@ -1,7 +1,7 @@
 import type { Terminal } from '@xterm/xterm';
 
-/** Everything that a terminal obeys. An escape in pasted text could end the paste and go on as typed commands. */
-// biome-ignore lint/suspicious/noControlCharactersInRegex: these are they
+/** Control characters: an escape in pasted text could end the paste, and the rest would count as typed. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
 const CONTROL = /[\x00-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f]/g;
 
 export function pasteText(term: Terminal, text: string): void {
@@ -9,7 +9,7 @@ export function pasteText(term: Terminal, text: string): void {
   if (clean) term.paste(clean);
 }
 
-/** Text that the user has not read, such as the output of another terminal. Fails when it would run by itself. */
+/** Pastes text that the user has not read, such as the output of another terminal. Refused when the shell would run it. */
 export function pasteContext(term: Terminal, text: string): void {
   if (!term.modes.bracketedPasteMode && /[\r\n]/.test(text.trimEnd())) {
     throw new Error('The program in this terminal would run each line as a command.');

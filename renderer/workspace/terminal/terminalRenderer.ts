@@ -1,22 +1,22 @@
 import { WebglAddon } from '@xterm/addon-webgl';
 import type { Terminal } from '@xterm/xterm';
 
-/** What a renderer needs to know of its terminal. */
+/** The parts of a session that drawing needs. */
 interface DrawnTerminal {
   readonly term: Terminal;
   renderer: WebglAddon | undefined;
 }
 
-/** A page has about sixteen graphics contexts; beyond them the browser takes away the oldest, whoever looks at it. */
+/** A page can have about sixteen WebGL contexts. For another one the browser drops the oldest, even if it is on screen. */
 const MAX_GPU_TERMINALS = 8;
-/** Last shown, last in the list. */
+/** In the order in which they were shown, the latest last. */
 const drawnByGpu = new Set<DrawnTerminal>();
 
 const giveBack = (context: WebGL2RenderingContext | null) =>
   context?.getExtension('WEBGL_lose_context')?.loseContext();
 
 let known: boolean | undefined;
-/** Without a graphics card WebGL is drawn by the processor, and then the page's own drawing is quicker. */
+/** Without a graphics card the processor draws WebGL. Then the emulator's drawing by page elements is quicker. */
 function hasGpu(): boolean {
   if (known !== undefined) return known;
   const context = document.createElement('canvas').getContext('webgl2');
@@ -27,24 +27,24 @@ function hasGpu(): boolean {
   return known;
 }
 
-/** Back to the emulator's own drawing. */
+/** Goes back to drawing by page elements. */
 export function releaseGpu(terminal: DrawnTerminal): void {
   drawnByGpu.delete(terminal);
   const { renderer, term } = terminal;
   terminal.renderer = undefined;
   if (!renderer) return;
-  // The addon leaves its context to the garbage collector, which may come after the browser's patience.
+  // The addon leaves its context to the garbage collector, which may come too late for the next one.
   const canvases = [...(term.element?.querySelectorAll('canvas') ?? [])];
   const contexts = canvases.map((canvas) => canvas.getContext('webgl2'));
   try {
     renderer.dispose();
   } catch {
-    // It goes either way.
+    // The addon is gone either way.
   }
   contexts.forEach(giveBack);
 }
 
-/** For a terminal on screen. It falls back by itself when there is no graphics card, or when its context is lost. */
+/** Draws a terminal with WebGL. Without a graphics card, or when the context is lost, page elements are used. */
 export function drawWithGpu(terminal: DrawnTerminal, isThere = hasGpu()): void {
   if (!isThere) return;
   drawnByGpu.delete(terminal);

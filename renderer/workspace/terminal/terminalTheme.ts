@@ -1,7 +1,7 @@
 import type { ITheme } from '@xterm/xterm';
 import { type Appearance, applyTheme, type ColorTheme } from '../../app/look/theme';
 
-/** What the emulator calls a colour, and the token that holds it. */
+/** The emulator's names of the colours, with our tokens. */
 const TOKENS = {
   background: '--well',
   foreground: '--term-ink',
@@ -23,7 +23,7 @@ function readTheme(
   appearance: Appearance,
   tokens: Readonly<Record<string, string>>,
 ): ITheme {
-  // The canvas of a terminal cannot read the page's style, so an element of that theme is asked.
+  // The emulator needs plain values, so they are read from an element that has this theme.
   const swatch = document.createElement('i');
   applyTheme(appearance, colorTheme, swatch);
   document.body.append(swatch);
@@ -36,10 +36,10 @@ function readTheme(
   return Object.fromEntries(colors);
 }
 
-/** Reading one makes the browser look at the style of the whole page again. */
+/** Themes that were read before: reading one makes the browser compute the style of the whole page. */
 const read = new Map<string, ITheme>();
 
-/** The colours of a terminal in any of the app's themes; one that the app does not know looks like the first. */
+/** The colours of a terminal in one of the app's themes. An unknown theme looks like the first. */
 export function terminalThemeFor(colorTheme: ColorTheme, appearance: Appearance): ITheme {
   const name = `${colorTheme} ${appearance}`;
   const theme = read.get(name) ?? readTheme(colorTheme, appearance, TOKENS);
@@ -47,7 +47,7 @@ export function terminalThemeFor(colorTheme: ColorTheme, appearance: Appearance)
   return theme;
 }
 
-/** While somebody searches, the match is a selection without the focus, and must be seen. */
+/** For a search: the match is the selection, and must be visible although the focus is in the find bar. */
 export function findingThemeFor(colorTheme: ColorTheme, appearance: Appearance): ITheme {
   const { match } = readTheme(colorTheme, appearance, { match: '--accent' }) as { match: string };
   const theme = terminalThemeFor(colorTheme, appearance);

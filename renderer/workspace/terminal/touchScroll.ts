@@ -4,7 +4,7 @@ import type { Terminal } from '@xterm/xterm';
 const DRAG_THRESHOLD_PX = 8;
 const FALLBACK_ROW_PX = 16;
 
-/** A finger moves the history, as in every other scrolling area. */
+/** Lets a finger scroll the history. */
 export function scrollByTouch(container: HTMLElement, term: Terminal): Stop {
   let start: Touch | undefined;
   let isDrag = false;
@@ -26,7 +26,7 @@ export function scrollByTouch(container: HTMLElement, term: Terminal): Stop {
   function moved(event: TouchEvent): void {
     const [touch] = event.touches;
     if (!start || !touch || event.touches.length > 1) return;
-    // A program that has the whole screen keeps no history.
+    // A program that fills the screen has no history.
     if (term.buffer.active.type === 'alternate') return;
     if (!isDrag) {
       const down = Math.abs(touch.clientY - start.clientY);

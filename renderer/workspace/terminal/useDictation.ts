@@ -1,9 +1,9 @@
-/** What a field that can be dictated into knows of the microphone. */
+/** The state of the microphone, for a field that takes dictated text. */
 export interface Dictation {
   readonly phase: 'idle' | 'listening' | 'transcribing';
-  /** Of the voice, 0 to 1. */
+  /** The loudness of the voice, from 0 to 1. */
   readonly level: number;
-  /** How the last attempt went. */
+  /** What the user should know about the last recording. */
   readonly note?: string;
   readonly available: boolean;
   readonly start: () => void;
@@ -23,7 +23,7 @@ const NOT_THERE_YET: Dictation = {
   cancel: nothing,
 };
 
-/** Nothing records yet, and it says so: no control shows, and the command goes on to others. */
+/** Recording is not built yet. So it is not available: no control is shown, and the command stays unanswered. */
 export function useDictation(_onText: (text: string) => void): Dictation {
   return NOT_THERE_YET;
 }

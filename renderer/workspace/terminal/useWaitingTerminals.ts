@@ -16,7 +16,7 @@ export function applyWaiting(
   return next;
 }
 
-/** The shells that wait for the user, with what they ask. */
+/** The shells that wait for the user, with their questions. */
 export function useWaitingTerminals(): Questions {
   const [questions, setQuestions] = useState<Questions>(new Map());
   useEffect(
@@ -29,7 +29,7 @@ export function useWaitingTerminals(): Questions {
   return questions;
 }
 
-/** What is asked in the project in front, and which of the others have shells that ask as well. */
+/** The questions of the project in front, and which other projects have shells that ask. */
 export function divideQuestions(
   questions: Questions,
   ownIds: readonly string[],
@@ -38,7 +38,7 @@ export function divideQuestions(
   const here = new Map(questions);
   const elsewhere = otherPaths.filter((path) => {
     const asking = loadTerminalSessions(path).sessions.filter(({ id }) => questions.has(id));
-    // A project within another one shares its shells.
+    // The shells of a project inside another one belong to both.
     for (const { id } of asking) if (!ownIds.includes(id)) here.delete(id);
     return asking.length > 0;
   });
