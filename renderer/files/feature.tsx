@@ -1,5 +1,4 @@
 import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
-import type { FunctionComponent } from 'react';
 import type { Feature } from '../app/features/feature';
 import { notYet } from '../app/features/notYet';
 import { loadOnUse } from '../app/loadOnUse';
@@ -16,7 +15,9 @@ export const FileTree = loadOnUse<FileTreeProps>(async () => (await import('./Fi
 export const FileEditor = loadOnUse<FileEditorProps>(
   async () => (await import('./FileEditor')).FileEditor,
 );
-export const MergeEditor: FunctionComponent<MergeEditorProps> = notYet('The merge editor is');
+export const MergeEditor = loadOnUse<MergeEditorProps>(
+  async () => (await import('./merge/MergeEditor')).MergeEditor,
+);
 export const CommitBox = loadOnUse<CommitBoxProps>(
   async () => (await import('./commit/CommitBox')).CommitBox,
 );

@@ -21,6 +21,7 @@ import { conflictAt } from '../../files/conflictedFiles';
 import { closeDeletedFiles, discardEdits, moveOpenFiles } from '../../files/editor/openFiles';
 import { requestEditorReveal } from '../../files/editor/revealRequests';
 import { CommitBox, FileTree, MergeEditor } from '../../files/feature';
+import { useConflictsAppeared } from '../../files/merge/mergeState';
 import { PanelPage } from './PanelPage';
 import {
   BROWSER_TAB,
@@ -121,6 +122,7 @@ export function SidePanel({
     if (tab?.kind === 'browser') bridge.browser?.control?.('close').catch(() => undefined);
     if (tab?.kind === 'terminal') bridge.terminal?.kill?.(id).catch(() => undefined);
     if (tab && isPanelFile(tab)) discardEdits(tab.path);
+    if (tab?.kind === 'merge' && 'path' in tab) discardEdits(`${cwd}/${tab.path}`);
     markUnsaved(id, false);
     if (tabs.length === 1) onClose();
     setState((now) => closePanelTab(now, id));
@@ -132,6 +134,7 @@ export function SidePanel({
     onOpen();
     open();
   };
+  useConflictsAppeared(cwd, ([first]) => first && bring(() => openMerge(first.path))());
   const files = useFilesColumn();
   useCommandHandlers(
     claims

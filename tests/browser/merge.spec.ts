@@ -1,0 +1,40 @@
+import { spawnSync } from 'node:child_process';
+import { expect, test } from '../support/test';
+
+/** Long enough for git to see two conflicts. */
+const FENCE = 'the fence\n'.repeat(9);
+
+test('a merge with two conflicts is settled side by side and committed', async ({
+  workspace: { page, app },
+  project,
+  home,
+}) => {
+  const git = (...args: string[]) =>
+    spawnSync('git', args, { cwd: project.path, encoding: 'utf8', env: home.env }).stdout.trim();
+  git('config', '--global', 'user.name', 'Ada');
+  git('config', '--global', 'user.email', 'ada@example.org');
+  git('init', '-q', '-b', 'main');
+  const commit = async (bed: string, path: string) => {
+    await project.write({ 'plan.md': `${bed}\n${FENCE}${path}\n` });
+    git('add', '.');
+    git('commit', '-qm', `${bed}, ${path}`);
+  };
+  await commit('a bed', 'a path');
+  git('checkout', '-qb', 'beans');
+  await commit('beans', 'gravel');
+  git('checkout', '-q', 'main');
+  await commit('peas', 'stones');
+  await app.getByRole('button', { name: 'Show side panel' }).click();
+  git('merge', 'beans');
+
+  // The editor comes by itself when conflicts appear.
+  const editor = app.getByRole('tabpanel', { name: 'plan.md' });
+  await expect(editor.getByText('Merging beans into main')).toBeVisible();
+  await expect(editor.getByText('2 conflicts left')).toBeVisible();
+  await editor.getByRole('button', { name: 'Keep current' }).first().click();
+  await editor.getByRole('button', { name: 'Take incoming' }).first().click();
+  await editor.getByRole('button', { name: 'Mark resolved' }).click();
+  await editor.getByRole('button', { name: 'Continue merge' }).click();
+  await expect.poll(() => git('log', '-1', '--format=%s')).toBe("Merge branch 'beans'");
+  expect(git('show', 'HEAD:plan.md')).toBe(`peas\n${FENCE}gravel`);
+});
