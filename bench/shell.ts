@@ -128,6 +128,7 @@ function ours(root: string) {
     pages: { dir: pages },
     preload: 'window.shell = shell;',
     headless: true,
+    dialogs: { ask: async () => 0, choose: async () => null },
     calls: {
       request: async (_window, _channel, args) => args[0],
       message: (_window, name, [value]) => reports.get(name)?.(Number(value)),

@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startShell, takeInstanceLock } from '@brenvik/shell';
+import { pageDialogs } from './askPage';
 import { extractCliPath, optionValue, pathToOpen } from './commandLine';
 import './endSignals';
 import { appName, readOverrides, repairSearchPath, rootDir, userDataDir } from './environment';
@@ -42,6 +43,7 @@ const shell = startShell({
     : { dir: join(rootDir, 'dist/renderer') },
   preload: readFileSync(join(rootDir, 'dist/main/preload.js'), 'utf8'),
   calls: pageCalls,
+  dialogs: pageDialogs,
   headless: optionValue(process.argv, '--headless') !== undefined,
   ...(port !== undefined && { remoteDebuggingPort: Number(port) }),
   log: (line) => console.log(line),

@@ -10,6 +10,7 @@ import {
 import { getAuthToken } from './account/authToken';
 import { registerAccountChannels } from './account/registerAccountChannels';
 import { reportError, startTelemetry } from './account/telemetry';
+import { listenToAnswers } from './askPage';
 import { openPath, registerAppChannels } from './channels/app';
 import { registerContextMenu } from './channels/contextMenu';
 import { registerNativeFileHandlers } from './channels/nativeFiles';
@@ -69,6 +70,7 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   startBackgroundService(daemonPreferred(STATE_DIR), starting);
   registerSystemMetricsHandlers();
   registerContextMenu();
+  listenToAnswers();
   if (hostRunsInBackground()) {
     connectToBackgroundHost(async () => {
       const start = await loadInAppHost();

@@ -1,12 +1,14 @@
+import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import {
   type AttachmentOutcome,
   CHAT_ATTACHMENT_MIME_BY_EXTENSION,
   failure,
   messageOf,
 } from '@brenvik/shared-types';
+import type { ShellWindow } from '@brenvik/shell/contract';
 import { clipboardImageDir, saveImage } from '../clipboardImages';
 import { currentShell } from '../currentShell';
 import { hostHandle } from '../host';
@@ -16,6 +18,38 @@ import { getFocusedOrFirstWindow } from '../windowManager';
 const IMAGE_EXTENSIONS = Object.keys(CHAT_ATTACHMENT_MIME_BY_EXTENSION).map((dotted) =>
   dotted.slice(1),
 );
+
+/** A folder that exists is opened as it is. */
+async function newProjectFolder(parent: ShellWindow, name: string): Promise<string | null> {
+  const { system } = currentShell();
+  for (let startAt = join(homedir(), name); ; ) {
+    const [folder] = await system.pick(parent, {
+      title: 'Create New Project',
+      buttonLabel: 'Create',
+      kind: 'newFolder',
+      startAt,
+    });
+    if (!folder) return null;
+    if (!existsSync(folder)) return createFolder(folder);
+    const chosen = await system.ask(parent, {
+      title: 'Create New Project',
+      message: `“${basename(folder)}” exists already. Brenvik can open it as it is.`,
+      buttons: ['Open', 'Choose another name'],
+      cancel: 1,
+    });
+    if (chosen === 0) return createFolder(folder);
+    startAt = folder;
+  }
+}
+
+async function createFolder(folder: string): Promise<string> {
+  try {
+    await mkdir(folder, { recursive: true });
+    return folder;
+  } catch (cause) {
+    throw new Error(`Brenvik could not create the folder “${folder}”.`, { cause });
+  }
+}
 
 /** Dialogs need a person at this computer and a window to belong to. */
 export function registerNativeFileHandlers(): void {
@@ -32,20 +66,7 @@ export function registerNativeFileHandlers(): void {
   });
   hostHandle('dialog:createProjectFolder', async (_event, name) => {
     const parent = getFocusedOrFirstWindow();
-    if (!parent) return null;
-    const [folder] = await currentShell().system.pick(parent, {
-      title: 'Create New Project',
-      buttonLabel: 'Create',
-      kind: 'save',
-      startAt: join(homedir(), name || 'my-project'),
-    });
-    if (!folder) return null;
-    return mkdir(folder, { recursive: true }).then(
-      () => folder,
-      (cause) => {
-        throw new Error(`Brenvik could not create the folder “${folder}”.`, { cause });
-      },
-    );
+    return parent ? newProjectFolder(parent, name || 'my-project') : null;
   });
   hostHandle('fs:pickAttachments', async (_event, input) => {
     const parent = getFocusedOrFirstWindow();

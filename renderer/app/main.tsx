@@ -6,6 +6,7 @@ import { dismissBootSplash } from './boot/dismissBootSplash';
 import { reportErrors } from './boot/reportErrors';
 import { bridge } from './bridge';
 import { Toasts } from './controls/Toasts';
+import { PageDialogs } from './dialogs/PageDialogs';
 import { ContextMenus } from './menu/ContextMenus';
 import { ScreenBoundary } from './ScreenBoundary';
 import { applyCachedTheme, ThemeProvider } from './theme';
@@ -20,6 +21,7 @@ const AppRoot = () => (
       </ScreenBoundary>
       <ZoomHud />
       <ContextMenus />
+      <PageDialogs />
       <Toasts />
     </AuthProvider>
   </ThemeProvider>

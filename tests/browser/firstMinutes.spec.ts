@@ -10,10 +10,10 @@ test('a new user is in after one press, and opens a folder by keyboard alone', a
   await expect(app.getByPlaceholder('Search 0 projects')).toBeFocused();
 
   const openFolder = app.getByRole('button', { name: 'Open folder' }).first();
-  const folder = page.getByRole('textbox', { name: 'Folder' });
+  const folder = app.getByRole('textbox', { name: 'Folder' });
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
-  await expect(folder).toBeFocused();
+  await expect(app.getByRole('treeitem', { name: 'code' })).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(openFolder).toBeFocused();
   // The app hears a moment later that nothing was chosen.
@@ -22,7 +22,7 @@ test('a new user is in after one press, and opens a folder by keyboard alone', a
   await page.keyboard.press('Enter');
   await folder.fill(project.path);
   await page.keyboard.press('Enter');
-  await expect(page.getByRole('button', { name: 'code/' })).toHaveCount(0);
+  await expect(app.getByRole('button', { name: 'Open garden' })).toBeVisible();
   await page.keyboard.press('Enter');
   await expect(app.getByRole('tab', { name: 'garden' })).toBeVisible();
 });

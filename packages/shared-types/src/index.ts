@@ -22,6 +22,7 @@ export * from './hq-starter';
 export * from './in-turn';
 export * from './ipc-channels';
 export * from './menu-template';
+export * from './page-requests';
 export * from './patch';
 export * from './paths';
 export * from './project-list';

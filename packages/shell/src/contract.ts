@@ -53,6 +53,8 @@ export interface ShellOptions {
   /** Script text that installs the page bridge; it runs before a page's own scripts and finds the transport as `shell` (see `PageShell`). */
   readonly preload: string;
   readonly calls: PageCalls;
+  /** Draws what the desktop has no dialogs for. */
+  readonly dialogs: PageDialogs;
   readonly headless?: boolean;
   /** 0 picks a free port; its number is written to the file `debug-port` in `dataDir`. */
   readonly remoteDebuggingPort?: number;
@@ -136,7 +138,8 @@ export interface ShellWindow {
 
 export interface FileDialog {
   readonly title: string;
-  readonly kind: 'openFile' | 'openFolder' | 'save';
+  /** "newFolder": the path of a folder to create; it may exist. */
+  readonly kind: 'openFile' | 'openFolder' | 'newFolder' | 'save';
   readonly many?: boolean;
   readonly buttonLabel?: string;
   /** Folder or file that the dialog starts with. */
@@ -151,6 +154,27 @@ export interface Question {
   readonly buttons: readonly string[];
   /** The button that Escape and closing stand for. */
   readonly cancel: number;
+}
+
+/** One folder, for a page to choose in. */
+export interface Listing {
+  readonly title: string;
+  readonly button: string;
+  readonly kind: FileDialog['kind'];
+  readonly many: boolean;
+  readonly folder: string;
+  readonly folders: readonly string[];
+  readonly files: readonly string[];
+  /** The proposed name of what is saved or created. */
+  readonly name: string;
+  readonly problem: string;
+}
+/** Another folder to look into, or the chosen names in this one. */
+export type Choice = { readonly go: string } | { readonly names: readonly string[] } | null;
+
+export interface PageDialogs {
+  ask(window: ShellWindow, question: Question): Promise<number>;
+  choose(window: ShellWindow, listing: Listing): Promise<Choice>;
 }
 
 export interface ClipboardImage extends Size {

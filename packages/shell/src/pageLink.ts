@@ -15,7 +15,6 @@ interface Order {
 /** A window's two sockets: the page's own, and that of the host page around it. */
 export type Line = 'page' | 'host';
 
-const WAITS_FOR_PERSON = new Set<keyof PageServices>(['ask', 'choose', 'notify']);
 const ORDER_DEADLINE_MS = 15_000;
 /** How long a synchronous message waits for those that the page sent before it on the other socket. */
 const ORDER_WAIT_MS = 250;
@@ -95,7 +94,8 @@ export class PageLink {
       this.#lastOrder += 1;
       const id = this.#lastOrder;
       this.#orders.set(id, { resolve, reject });
-      if (!WAITS_FOR_PERSON.has(name)) {
+      // A notice is answered when the user has done with it.
+      if (name !== 'notify') {
         setTimeout(() => {
           if (this.#orders.delete(id)) reject(new Error('The window does not answer.'));
         }, ORDER_DEADLINE_MS).unref();

@@ -52,6 +52,7 @@ const options: ShellOptions = {
   preload,
   headless: true,
   remoteDebuggingPort: 0,
+  dialogs: { ask: async () => 0, choose: async () => null },
   calls: {
     async request(_window, channel, args) {
       heard.push([channel, ...args]);
@@ -219,15 +220,6 @@ describe.each(['chromium', 'browser'] as const)('the %s shell', (name) => {
     ]);
     await page.waitForFunction(() => devicePixelRatio === 1.5);
     await window.zoom(1);
-  });
-
-  test('without dialogs of the desktop, the window draws one to choose a folder in', async () => {
-    const chosen = shell.system.pick(window, { title: 'Open', kind: 'openFolder', startAt: root });
-    const tab = page.page();
-    await tab.getByRole('button', { name: 'pages/' }).click();
-    await expect.poll(() => tab.getByRole('textbox').inputValue()).toBe(pages);
-    await tab.getByRole('button', { name: 'Open', exact: true }).click();
-    expect(await chosen).toEqual([pages]);
   });
 
   test('console lines and errors of the page are heard with their place', async () => {

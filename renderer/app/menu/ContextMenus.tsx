@@ -1,16 +1,11 @@
 import { Menu as Base } from '@base-ui/react/menu';
-import type { ContextMenuItem } from '@brenvik/shared-types';
+import type { PageRequestDetail } from '@brenvik/shared-types';
 import { useEffect, useRef, useState } from 'react';
 import { type MenuEntries, MenuRows } from '../controls/MenuRows';
 import { formatShortcut } from '../shortcuts';
 import { shortcutOf } from './menuKeys';
 
-/** Somebody called `showContext` of the bridge; `choose` answers it, once. */
-interface Asked {
-  readonly items: readonly ContextMenuItem[];
-  readonly choose: (id: string | null) => void;
-}
-interface Shown extends Asked {
+interface Shown extends PageRequestDetail<'brenvik:context-menu'> {
   readonly x: number;
   readonly y: number;
 }
@@ -36,11 +31,11 @@ export function ContextMenus() {
       (event) => {
         // Tells the bridge that somebody will answer.
         event.preventDefault();
-        const asked = (event as CustomEvent<Asked>).detail;
+        const { detail } = event as CustomEvent<PageRequestDetail<'brenvik:context-menu'>>;
         choice.current = null;
         setShown((before) => {
-          before?.choose(null);
-          return { ...asked, ...place };
+          before?.answer(null);
+          return { ...detail, ...place };
         });
       },
       options,
@@ -49,7 +44,7 @@ export function ContextMenus() {
   }, []);
 
   if (!shown) return null;
-  const { x, y, items, choose } = shown;
+  const { x, y, request: items, answer } = shown;
   const rows: MenuEntries = items.map((item) =>
     item.type === 'separator'
       ? 'line'
@@ -69,7 +64,7 @@ export function ContextMenus() {
         if (isOpen) return;
         setShown(undefined);
         // After the menu has given the focus back: the answer may want it for a field.
-        setTimeout(() => choose(choice.current));
+        setTimeout(() => answer(choice.current));
       }}
     >
       <Base.Portal>

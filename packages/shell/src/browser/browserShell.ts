@@ -38,8 +38,8 @@ class BrowserShell implements Shell {
     this.#options = options;
     this.system = createSystem({
       systemIdOf: () => undefined,
-      serve: (asker, name, ...args) =>
-        (this.#windows.get(asker?.id ?? 0) ?? this.#currentWindow()).link.serve(name, ...args),
+      currentWindow: () => this.#currentWindow(),
+      dialogs: options.dialogs,
       // Tabs lie anywhere, so the place that the app remembers for its windows stays as it is.
       workAreas: async () => [{ x: -1e6, y: -1e6, width: 2e6, height: 2e6 }],
       hasDisplay: Boolean(process.env.DISPLAY) && !options.headless,

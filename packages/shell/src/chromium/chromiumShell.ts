@@ -69,8 +69,8 @@ class ChromiumShell implements Shell {
     this.#host = host;
     this.system = createSystem({
       systemIdOf: (window) => this.#windows.get(window?.id)?.window.systemId,
-      serve: (asker, name, ...args) =>
-        (this.#windows.get(asker?.id)?.window ?? this.#windows.current).link.serve(name, ...args),
+      currentWindow: () => this.#windows.current,
+      dialogs: options.dialogs,
       workAreas: async () => readWorkAreas(this.#browser),
       hasDisplay: !options.headless,
     });

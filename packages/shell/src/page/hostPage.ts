@@ -1,4 +1,3 @@
-import type { pageDialogs } from './dialogs';
 import type { holdDefault } from './holdDefault';
 import type { keepInside } from './keepInside';
 import type { keepKeys } from './keepKeys';
@@ -38,7 +37,6 @@ export interface HostTools {
   readonly holdDefault: typeof holdDefault;
   readonly keepInside: typeof keepInside;
   readonly keepKeys: typeof keepKeys;
-  readonly pageDialogs: typeof pageDialogs;
   readonly pageServices: typeof pageServices;
   readonly reportConsole: typeof reportConsole;
 }
@@ -61,7 +59,7 @@ i{position:fixed;app-region:drag}i.fixed{app-region:no-drag}</style>
 const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 export function hostPage(options: HostOptions, tools: HostTools): void {
-  const { holdDefault, keepInside, keepKeys, pageDialogs, pageServices, reportConsole } = tools;
+  const { holdDefault, keepInside, keepKeys, pageServices, reportConsole } = tools;
   const policy = (
     window as unknown as {
       trustedTypes?: {
@@ -71,7 +69,7 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   ).trustedTypes?.createPolicy('shell', { createScriptURL: (url: string) => url });
 
   const frame = document.createElement('iframe');
-  const services = pageServices(frame, pageDialogs());
+  const services = pageServices(frame);
 
   // ---- The line to the desktop process
   const shared = new SharedArrayBuffer(256 * 1024);

@@ -1,4 +1,3 @@
-import { pageDialogs } from './dialogs';
 import { holdDefault } from './holdDefault';
 import { type HostOptions, hostPage } from './hostPage';
 import { keepInside } from './keepInside';
@@ -17,7 +16,6 @@ const hostTools = new PageValue(
     holdDefault,
     keepInside,
     keepKeys,
-    pageDialogs,
     pageServices,
     reportConsole,
   })

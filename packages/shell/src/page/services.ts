@@ -1,10 +1,9 @@
 import type { FrameColors } from '../contract';
-import type { PageDialogs } from './dialogs';
 
 export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll' | 'undo' | 'redo';
 
 /** What the desktop process asks a window to do, because only a page can. */
-export interface PageServices extends PageDialogs {
+export interface PageServices {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
   /** A PNG file in base64, or "" without an image. */
@@ -25,7 +24,7 @@ export interface PageServices extends PageDialogs {
   close(): Promise<void>;
 }
 
-export function pageServices(frame: HTMLIFrameElement, dialogs: PageDialogs): PageServices {
+export function pageServices(frame: HTMLIFrameElement): PageServices {
   const app = () => {
     if (!frame.contentWindow) throw new Error('The page is not there.');
     return frame.contentWindow;
@@ -43,7 +42,6 @@ export function pageServices(frame: HTMLIFrameElement, dialogs: PageDialogs): Pa
     createImageBitmap(new Blob([Uint8Array.from(atob(png), (sign) => sign.charCodeAt(0))]));
 
   return {
-    ...dialogs,
     readText: () => clipboard.readText(),
     writeText: (text) => clipboard.writeText(text),
     async readImage() {

@@ -37,6 +37,7 @@ export async function pickFiles(parent: Parent, dialog: FileDialog): Promise<rea
       `--title=${title}`,
       ...(startAt ? [`--filename=${startAt}`] : []),
       ...(kind === 'openFolder' ? ['--directory'] : []),
+      ...(kind === 'newFolder' ? ['--save'] : []),
       ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
       ...(many ? ['--multiple', '--separator=\n'] : []),
       ...patterns.map(({ name, globs }) => `--file-filter=${name} | ${globs}`),
@@ -51,6 +52,7 @@ export async function pickFiles(parent: Parent, dialog: FileDialog): Promise<rea
       {
         openFile: '--getopenfilename',
         openFolder: '--getexistingdirectory',
+        newFolder: '--getsavefilename',
         save: '--getsavefilename',
       }[kind],
       startAt ?? process.env.HOME ?? '/',

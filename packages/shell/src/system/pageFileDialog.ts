@@ -1,8 +1,8 @@
+import type { Dirent, Stats } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, extname, resolve } from 'node:path';
-import type { FileDialog } from '../contract';
-import type { PageDialogs } from '../page/dialogs';
+import { basename, dirname, extname, join, resolve } from 'node:path';
+import type { FileDialog, PageDialogs, ShellWindow } from '../contract';
 
 const isFolder = (path: string) =>
   stat(path).then(
@@ -10,34 +10,54 @@ const isFolder = (path: string) =>
     () => false,
   );
 
-const byName = (one: string, other: string) => one.localeCompare(other);
+const byName = (one: string, other: string) =>
+  one.localeCompare(other, undefined, { numeric: true });
+
+/** The names of what can be seen; a link counts as what it leads to. */
+async function contentOf(folder: string): Promise<{ folders: string[]; files: string[] }> {
+  const entries = await readdir(folder, { withFileTypes: true });
+  const shown = entries.filter(({ name }) => !name.startsWith('.'));
+  const kinds = await Promise.all(
+    shown.map(async (entry) =>
+      entry.isSymbolicLink() ? await stat(join(folder, entry.name)).catch(() => entry) : entry,
+    ),
+  );
+  const named = (isWanted: (kind: Dirent | Stats) => boolean) =>
+    shown.flatMap(({ name }, index) => (isWanted(kinds[index] as Dirent) ? name : []));
+  return {
+    folders: named((kind) => kind.isDirectory()).sort(byName),
+    files: named((kind) => kind.isFile()).sort(byName),
+  };
+}
 
 /** Chooses files of this computer in a dialog that a page draws: it asks again for each folder looked into. */
 export async function pickInPage(
   { ask, choose }: PageDialogs,
+  window: ShellWindow,
   { title, kind, many = false, buttonLabel, startAt = homedir(), filters = [] }: FileDialog,
 ): Promise<readonly string[]> {
-  const startsInFolder = kind !== 'save' && (await isFolder(startAt));
-  let folder = startsInFolder ? startAt : dirname(startAt);
+  const isNamed = kind === 'save' || kind === 'newFolder';
+  const startsInFolder = !isNamed && (await isFolder(startAt));
+  let folder = startsInFolder ? resolve(startAt) : dirname(startAt);
   let problem = '';
-  const name = kind === 'save' ? basename(startAt) : '';
+  const name = isNamed ? basename(startAt) : '';
   const extensions = filters.flatMap((filter) => filter.extensions.map((one) => `.${one}`));
   const isWanted = (file: string) =>
     extensions.length === 0 || extensions.includes(extname(file).toLowerCase());
 
   for (;;) {
-    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-    const shown = entries.filter((entry) => !entry.name.startsWith('.'));
-    const folders = shown.filter((entry) => entry.isDirectory()).map((entry) => entry.name);
-    const files = shown.filter((entry) => entry.isFile()).map((entry) => entry.name);
-    const answer = await choose({
+    const { folders, files } = await contentOf(folder).catch(() => {
+      problem ||= 'Brenvik may not look into this folder.';
+      return { folders: [], files: [] };
+    });
+    const answer = await choose(window, {
       title,
       button: buttonLabel ?? (kind === 'save' ? 'Save' : 'Open'),
       kind,
       many,
       folder,
-      folders: folders.toSorted(byName),
-      files: kind === 'openFolder' ? [] : files.filter(isWanted).toSorted(byName),
+      folders,
+      files: kind === 'openFolder' || kind === 'newFolder' ? [] : files.filter(isWanted),
       name,
       problem,
     });
@@ -58,6 +78,6 @@ export async function pickInPage(
       buttons: ['Replace', 'Cancel'],
       cancel: 1,
     };
-    if ((await ask(question)) === 0) return paths;
+    if ((await ask(window, question)) === 0) return paths;
   }
 }

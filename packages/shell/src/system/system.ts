@@ -1,8 +1,8 @@
 import { dirname } from 'node:path';
-import type { Appearance, Bounds, Off, ShellWindow, System } from '../contract';
+import type { Appearance, Bounds, Off, PageDialogs, ShellWindow, System } from '../contract';
 import { NotPossible } from '../contract';
-import type { PageDialogs } from '../page/dialogs';
 import type { PageServices } from '../page/services';
+import type { PageWindow } from '../pageWindow';
 import { imageOf, readClipboardPng, readClipboardText, writeClipboardText } from './clipboard';
 import { askQuestion, pickFiles } from './dialogs';
 import { openTarget, revealFile } from './open';
@@ -12,12 +12,9 @@ import { moveToTrash } from './trash';
 export interface SystemOptions {
   /** A window's number on X11, so that a dialog belongs to it. */
   readonly systemIdOf: (window: ShellWindow | undefined) => number | undefined;
-  /** Asks a window's page; without a window, the one the user is most likely looking at. */
-  readonly serve: <K extends keyof PageServices>(
-    window: ShellWindow | undefined,
-    name: K,
-    ...args: Parameters<PageServices[K]>
-  ) => ReturnType<PageServices[K]>;
+  /** The window that the user is most likely looking at. */
+  readonly currentWindow: () => PageWindow;
+  readonly dialogs: PageDialogs;
   readonly workAreas: () => Promise<readonly Bounds[]>;
   /** Without a display nothing here may touch what the user has on theirs. */
   readonly hasDisplay: boolean;
@@ -28,17 +25,13 @@ export interface WatchedSystem extends System {
 }
 
 export function createSystem(options: SystemOptions): WatchedSystem {
-  const { systemIdOf, workAreas, hasDisplay } = options;
+  const { systemIdOf, currentWindow, dialogs, workAreas, hasDisplay } = options;
   const serve = <K extends keyof PageServices>(name: K, ...args: Parameters<PageServices[K]>) =>
-    options.serve(undefined, name, ...args);
+    currentWindow().link.serve(name, ...args);
   const listeners = new Set<(appearance: Appearance) => void>();
   let appearance: Appearance = 'light';
 
-  const dialogsIn = (window: ShellWindow | undefined): PageDialogs => ({
-    ask: (question) => options.serve(window, 'ask', question),
-    choose: (listing) => options.serve(window, 'choose', listing),
-  });
-  /** The desktop's own dialogs where there are any, else ours. */
+  /** The desktop's own dialogs where there are any, else those of the page. */
   async function native<T>(ask: () => Promise<T>, instead: () => Promise<T>): Promise<T> {
     if (!hasDisplay) return instead();
     try {
@@ -53,12 +46,12 @@ export function createSystem(options: SystemOptions): WatchedSystem {
     pick: (window, dialog) =>
       native(
         () => pickFiles(systemIdOf(window), dialog),
-        () => pickInPage(dialogsIn(window), dialog),
+        () => pickInPage(dialogs, window ?? currentWindow(), dialog),
       ),
     ask: (window, question) =>
       native(
         () => askQuestion(systemIdOf(window), question),
-        () => dialogsIn(window).ask(question),
+        () => dialogs.ask(window ?? currentWindow(), question),
       ),
     readText: async () => (hasDisplay ? await readClipboardText() : undefined) ?? serve('readText'),
     async writeText(text) {
