@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { stripVTControlCharacters } from 'node:util';
 import {
   type CommitOptions,
   classifyGitError,
@@ -51,11 +52,11 @@ export async function commit(
     ...(options.noVerify ? ['--no-verify'] : []),
     ...(options.signOff ? ['--signoff'] : []),
     ...(options.amend ? ['--amend'] : []),
-    ...(only ? ['--only', '--', only] : []),
+    ...(only ? ['--only', '--', `:(top,literal)${only}`] : []),
   ];
   let told = '';
   const report = (text: string) => {
-    told = (told + text).slice(-4000);
+    told = stripVTControlCharacters(told + text).slice(-4000);
   };
   const limits = { input: message, env, signal, report, hooks: !isOurs };
   const made = await changeGit(dirPath, args, limits);

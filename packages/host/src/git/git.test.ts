@@ -84,20 +84,20 @@ test('changes are staged and committed, with the message as it was written', asy
   ).toMatchObject([{ kind: 'git-op', projectPath: path, label: 'commit', success: true }]);
 });
 
-test('a hook that refuses a commit is named, with its own words', async () => {
+test('a hook asks git as in a terminal, and when it refuses a commit, its own words are told', async () => {
   const { invoke } = startHost();
   const { path, write } = repository();
   write({ 'a.txt': 'a' });
   await invoke('git:stageAll', path);
   writeFileSync(
     join(path, '.git/hooks/pre-commit'),
-    '#!/bin/sh\necho "lint: command not found"\nexit 1\n',
+    `#!/bin/sh\nprintf '\\033[31m%s: not found\\n' "$(git diff --cached --name-only -- '*.txt')"\nexit 1\n`,
   );
   chmodSync(join(path, '.git/hooks/pre-commit'), 0o755);
 
   expect(await invoke('git:commit', path, 'Try')).toMatchObject({
     errorCode: 'HOOK_FAILED',
-    error: 'A git hook prevented the operation.\nlint: command not found',
+    error: 'A git hook prevented the operation.\na.txt: not found',
   });
   expect(
     await invoke('git:commit', path, 'Try', undefined, undefined, { noVerify: true }),

@@ -36,19 +36,21 @@ const OUTPUT_BYTES = 256 * 1024 * 1024;
 const STUBBORN_MS = 5000;
 
 /** Variables by which a hook that started us would point git at its own repository. */
-const FOREIGN = /^GIT_(DIR|WORK_TREE|INDEX_FILE|OBJECT_DIRECTORY|COMMON_DIR|PREFIX|CONFIG_COUNT)$/;
+const FOREIGN =
+  /^GIT_(DIR|WORK_TREE|INDEX_FILE|OBJECT_DIRECTORY|COMMON_DIR|PREFIX|CONFIG_PARAMETERS)$/;
 
 function environment(env: ProcessOptions['env'], config: readonly Setting[]) {
   const inherited = Object.entries(process.env).filter(([name]) => !FOREIGN.test(name));
+  const known = Number(process.env.GIT_CONFIG_COUNT) || 0; // settings that the user's own environment brings
   return {
     ...Object.fromEntries(inherited),
     ...env,
     // On the command line a setting ends its key at the first "=".
-    GIT_CONFIG_COUNT: String(config.length),
+    GIT_CONFIG_COUNT: String(known + config.length),
     ...Object.fromEntries(
       config.flatMap(([key, value], index) => [
-        [`GIT_CONFIG_KEY_${index}`, key],
-        [`GIT_CONFIG_VALUE_${index}`, value],
+        [`GIT_CONFIG_KEY_${known + index}`, key],
+        [`GIT_CONFIG_VALUE_${known + index}`, value],
       ]),
     ),
   };

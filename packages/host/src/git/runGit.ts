@@ -23,7 +23,6 @@ const UNATTENDED = {
   SSH_ASKPASS: '/bin/false',
   SSH_ASKPASS_REQUIRE: 'force',
   GIT_OPTIONAL_LOCKS: '0', // a look at the status must not disturb a commit in a terminal
-  GIT_LITERAL_PATHSPECS: '1',
   GIT_EDITOR: 'true',
   GIT_SEQUENCE_EDITOR: 'true',
   GIT_MERGE_AUTOEDIT: 'no',
@@ -34,6 +33,8 @@ const UNATTENDED = {
 /** A look at a repository from which parts are missing would get them through a program of its choice. */
 const NO_REMOTE = { GIT_NO_LAZY_FETCH: '1', GIT_ALLOW_PROTOCOL: '' };
 
+/** Not for hooks: what they ask git must be answered as in a terminal. */
+const LITERAL = { GIT_LITERAL_PATHSPECS: '1' };
 const SETTINGS: readonly Setting[] = [
   ['core.quotePath', 'false'],
   ['i18n.logOutputEncoding', 'UTF-8'],
@@ -68,8 +69,8 @@ export async function readGitBytes(
   const found = await findRepository(cwd);
   return run(cwd, args, {
     ...limits,
-    env: { ...NO_REMOTE, ...limits.env },
-    config: [NO_HOOKS, ...(found.success ? found.repository.programsOff : [])],
+    env: { ...LITERAL, ...NO_REMOTE, ...limits.env },
+    config: [...SETTINGS, NO_HOOKS, ...(found.success ? found.repository.programsOff : [])],
   });
 }
 
@@ -85,13 +86,14 @@ interface ChangeLimits extends GitLimits {
 export async function changeGit(
   cwd: string,
   args: readonly string[],
-  { hooks, config = [], ...limits }: ChangeLimits = {},
+  { hooks, config = [], env, ...limits }: ChangeLimits = {},
 ): Promise<GitOutput> {
   const answer = await run(cwd, args, {
     outlivesUs: true,
     seconds: CHANGE_SECONDS,
     ...limits,
-    config: hooks ? config : [NO_HOOKS, ...config],
+    env: hooks ? env : { ...LITERAL, ...env },
+    config: hooks ? config : [...SETTINGS, NO_HOOKS, ...config],
   });
   if (answer.success) return { success: true, stdout: answer.bytes.toString() };
   // Not every message of git says why it could not write.
@@ -112,7 +114,6 @@ async function run(
   const outcome = await runProcess(cwd, args, {
     ...options,
     env: { ...UNATTENDED, ...options.env },
-    config: [...SETTINGS, ...(options.config ?? [])],
   });
   const isGood =
     outcome.end === 'done' || (outcome.end === 'failed' && goodCodes.includes(outcome.code));

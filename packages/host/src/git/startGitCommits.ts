@@ -82,8 +82,9 @@ export function startGitCommits({ router }: HostCore, queue: RepositoryQueue): S
 
   return stopAll([
     router.register(IPC.git.commit, (_, dirPath, message, userName, userEmail, options) =>
-      queue.change(dirPath, 'commit', ({ root }) =>
-        commit(root, { message, userName, userEmail, options }),
+      queue.change(dirPath, 'commit', ({ root }, signal) =>
+        // A hook that waits for somebody can be stopped.
+        commit(root, { message, userName, userEmail, options }, signal),
       ),
     ),
     router.register(
