@@ -23,7 +23,7 @@ async function openMenu(user: object) {
 const button = page.getByRole('button', { name: 'Account' });
 const menu = page.getByRole('menu');
 
-test('a user without a name is called by the address, and one whose picture is lost by a letter', async () => {
+test('a user without a name is shown by the address, and one without a picture by a letter', async () => {
   await openMenu({ email: 'robin@tidebook.example', avatar: 'data:image/png;base64,broken' });
   await expect.element(button).toHaveTextContent(/^Rrobin@tidebook\.example$/);
   await button.click();

@@ -13,7 +13,7 @@ import { openSettings } from '../app/windowEvents';
 import { useAuthContext } from './AuthProvider';
 import './AccountMenu.css';
 
-/** What comes of it arrives as the updater's status. */
+/** Starts the next step of an update. The updater reports the result as its status. */
 function goOnWithUpdate({ status }: UpdateStatus): void {
   if (status === 'downloaded') bridge.update?.install?.().catch(() => undefined);
   else if (status === 'available') bridge.update?.download?.().catch(() => undefined);
@@ -21,13 +21,13 @@ function goOnWithUpdate({ status }: UpdateStatus): void {
 }
 
 interface AccountMenuProps {
-  /** The avatar alone, or a whole row with the name. */
+  /** Only the avatar, or a row with the name. */
   variant?: 'avatar' | 'full';
-  /** Where there is room for the menu. */
+  /** The side on which there is room for the menu. */
   placement?: 'down' | 'up';
 }
 
-/** Who is signed in, and the ways to the settings and out. */
+/** The signed-in user, with a menu for the settings and the sign-out. */
 export function AccountMenu({ variant = 'avatar', placement = 'down' }: AccountMenuProps) {
   const { user, logout } = useAuthContext();
   const update = useUpdateStatus();

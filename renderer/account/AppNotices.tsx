@@ -7,7 +7,7 @@ import { dismiss, readDismissed } from './dismissedNotices';
 import './AppNotices.css';
 import { useNotices } from './useNotices';
 
-/** Stands above the app and takes no room while there is nothing to say. */
+/** The notices above the app. Without a notice they take no room. */
 export function AppNotices() {
   const notices = useNotices();
   const [dismissed, setDismissed] = useState(readDismissed);
@@ -40,7 +40,7 @@ export function AppNotices() {
           announcement={announcement}
           onDismiss={() => {
             setDismissed(dismiss(dismissed, announcement.id));
-            // The button goes with its notice; whoever pressed it goes on where they were.
+            // The button disappears with its notice, so the focus goes back to where it was.
             if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus();
           }}
         />
@@ -57,10 +57,10 @@ function RequiredUpdate({ minVersion }: { minVersion: string | null }) {
     try {
       await bridge.update.check();
       const downloaded = await bridge.update.download();
-      // The app ends here and starts again as the new version.
+      // The app ends now, and starts again as the new version.
       if (downloaded.success) return await bridge.update.install();
     } catch {
-      // The button comes back, and the settings say what is wrong with the update.
+      // The button comes back, and the settings show what went wrong.
     }
     setUpdating(false);
   }

@@ -3,7 +3,7 @@ import { type Account, useAuth } from './useAuth';
 
 const AccountContext = createContext<Account | undefined>(undefined);
 
-/** Around everything that wants to know who is signed in. */
+/** Gives everything inside it access to the signed-in user. */
 export function AuthProvider({ children }: { children: ReactNode }) {
   return <AccountContext value={useAuth()}>{children}</AccountContext>;
 }

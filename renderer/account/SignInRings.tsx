@@ -10,7 +10,7 @@ function pointAt(radius: number, degrees: number): readonly [x: number, y: numbe
   ];
 }
 
-/** Open rings like the one of the mark, each with three lights, wide around the card. */
+/** Large open rings around the card, each with three lights, like the ring of the logo. */
 const rings = Array.from({ length: RINGS }, (_, index) => {
   const radius = 275 + 68 * index;
   const start = index * 137.5 - 14;

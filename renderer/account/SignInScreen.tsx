@@ -16,13 +16,13 @@ const GoogleLetter = createLucideIcon('google-letter', [
   ['path', { key: 'letter', d: 'M20 12h-8M20 12a8 8 0 1 1-2.6-5.9' }],
 ]);
 
-/** The card changes its face under the user's hands; the keyboard goes on with its first button. */
+/** When the card changes, its first button takes the focus. */
 const takeFocus = (button: HTMLButtonElement | null) => button?.focus();
-/** Enter works from the first moment, without a ring around a button that nobody has looked for yet. */
+/** Enter works at once, but the first button shows no focus ring yet. */
 const takeFocusQuietly = (button: HTMLButtonElement | null) =>
   button?.focus({ focusVisible: false });
 
-/** Fills the window while nobody is signed in. */
+/** Shown in the whole window while nobody is signed in. */
 export function SignInScreen() {
   const { staysOnComputer, isLoginPending, error, login, cancelLogin } = useAuthContext();
   const [way, setWay] = useState<SignInWay>();

@@ -25,7 +25,7 @@ const noNotices: ClientNotices = {
   announcements: [],
 };
 
-/** The desktop process as a page sees it; a sign-in goes on until the test answers it. */
+/** Stands in for the desktop process. A sign-in waits until the test answers it. */
 function desktop({ first = signedOut, notices = noNotices } = {}) {
   let answerLogin: (answer: SignInAnswer) => void = () => {};
   const fake = installFakeBridge({
@@ -76,7 +76,7 @@ test('without an account service, Enter alone opens the app', async () => {
   expect([callsOf('auth.getUser').length, callsOf('auth.login')]).toEqual([1, [['computer']]]);
 });
 
-test('a sign-in in the browser can be called off, which is no error, and started again', async () => {
+test('a sign-in in the browser can be cancelled without an error, and started again', async () => {
   const { answerLogin } = desktop();
   const page = await openPage();
   await page.getByRole('button', { name: 'Continue with GitHub' }).click();
@@ -94,7 +94,7 @@ test('a sign-in in the browser can be called off, which is no error, and started
     .toHaveTextContent(/Network timeout: the account service did not answer/);
 });
 
-test('a sign-out elsewhere brings this window back to the sign-in screen', async () => {
+test('after a sign-out in another window, this one shows the sign-in screen', async () => {
   const { emit } = desktop({ first: signedIn });
   const page = await openPage();
   await expect.element(page.getByRole('heading', { name: 'Hello Anna' })).toBeVisible();
@@ -102,7 +102,7 @@ test('a sign-out elsewhere brings this window back to the sign-in screen', async
   await expect.element(page.getByRole('button', { name: 'Continue with Google' })).toBeVisible();
 });
 
-test('notices stay until they are dismissed, and a dismissed one stays away', async () => {
+test('a notice stays until it is dismissed, and does not come back', async () => {
   const notices: ClientNotices = {
     maintenance: { message: 'Back at noon.' },
     minVersion: '2.0.0',

@@ -6,4 +6,4 @@ test.each([
   ['HTTP 503', /could not sign you in \(HTTP 503\)/],
   [`Unexpected token '<', "<html>\n</html>" is not valid JSON`, /^The account service sent an/],
   ['The e-mail or the password is wrong.', /^The e-mail or the password is wrong\.$/],
-])('%j is told in a sentence', (error, told) => expect(signInProblem(error)).toMatch(told));
+])('%j becomes a sentence', (error, sentence) => expect(signInProblem(error)).toMatch(sentence));

@@ -1,6 +1,6 @@
 const AGAIN = 'Try again in a moment.';
 
-/** Short texts that a request leaves when it fails, and what they mean to the person who waits. */
+/** Technical texts of failed requests, with what they mean for the user. */
 const MEANINGS: readonly (readonly [RegExp, string])[] = [
   [/^Network timeout$/, `$&: the account service did not answer. ${AGAIN}`],
   [
@@ -13,7 +13,7 @@ const MEANINGS: readonly (readonly [RegExp, string])[] = [
   [/^Login failed$/, `$&. ${AGAIN}`],
 ];
 
-/** A sentence for every way in which a sign-in fails; what is one already stays. */
+/** A sentence for every way in which a sign-in can fail. An error that already is a sentence stays. */
 export function signInProblem(error: string): string {
   const known = MEANINGS.find(([text]) => text.test(error));
   return known ? error.replace(...known) : error;

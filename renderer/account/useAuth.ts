@@ -10,12 +10,12 @@ import { bridge } from '../app/bridge';
 
 const REFRESH_MS = 5 * 60 * 1000;
 const SIGNED_OUT: AuthState = { user: null, isAuthenticated: false };
-/** How a sign-in ends that the user called off. */
+/** The error of a sign-in that the user cancelled. */
 const CANCELLED = 'Authentication cancelled';
 
 export type Account = ReturnType<typeof useAuth>;
 
-/** The desktop process holds the account; this window keeps a fresh copy and asks for changes. */
+/** The desktop process owns the account. This window has a copy, and asks for changes. */
 export function useAuth() {
   const [state, setState] = useState(SIGNED_OUT);
   const [isLoading, setLoading] = useState(true);
@@ -41,7 +41,7 @@ export function useAuth() {
     firstRead.current ??= bridge.auth.getUser();
     firstRead.current
       .then((first) => !signal.aborted && setState(first))
-      .catch(() => {}) // Reads as signed out; the sign-in screen is the way on.
+      .catch(() => {}) // Counts as signed out, so the sign-in screen is shown.
       .finally(() => !signal.aborted && setLoading(false));
     const stop = bridge.auth.onStateChanged?.((next) => {
       setState(next);
@@ -67,7 +67,7 @@ export function useAuth() {
         const { user } = answer;
         setState((known) => ({ ...known, user, isAuthenticated: true }));
       }
-      // Called off, and perhaps the next one runs already.
+      // Cancelled. The next attempt may already run.
       if (attempt !== attempts.current) return;
       setLoginPending(false);
       if (!answer.success && answer.error !== hidden) setError(answer.error || 'Login failed');

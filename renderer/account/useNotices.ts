@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { bridge } from '../app/bridge';
 import { useAuthContext } from './AuthProvider';
 
-/** What the account service wants its users to see; nothing while nobody is signed in. */
+/** The notices of the account service for the signed-in user. */
 export function useNotices(): ClientNotices | undefined {
   const { isAuthenticated } = useAuthContext();
   const [notices, setNotices] = useState<ClientNotices>();
@@ -17,9 +17,9 @@ export function useNotices(): ClientNotices | undefined {
       setNotices(changed);
     });
     bridge.app.getNotices().then(
-      // News that came while we asked is newer than the answer.
+      // An event that came meanwhile is newer than the answer.
       (first) => !visit.signal.aborted && !isOld && setNotices(first),
-      () => {}, // The next change brings them.
+      () => {}, // The next change event brings the notices.
     );
     return () => {
       visit.abort();

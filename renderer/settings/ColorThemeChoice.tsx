@@ -6,7 +6,7 @@ import { ThemeSwatch } from './ThemeSwatch';
 import './ColorThemeChoice.css';
 
 interface ColorThemeChoiceProps {
-  /** Each palette is shown as it looks now. */
+  /** Each palette is shown in this mode. */
   appearance: Appearance;
   value: ColorTheme;
   onChange: (theme: ColorTheme) => void;

@@ -7,7 +7,7 @@ type Flag = {
   [Name in keyof Preferences]-?: boolean extends Preferences[Name] ? Name : never;
 }[keyof Preferences];
 
-/** Those that nobody has without asking for them. The others are on until they are turned off. */
+/** These are off until the user turns them on. All others are on by default. */
 const OFF_AT_FIRST: ReadonlySet<Flag> = new Set(['assistantAutoApprove', 'assistantFocusMode']);
 
 export const isFlagOn = (settings: Settings | undefined, flag: Flag) =>

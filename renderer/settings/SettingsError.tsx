@@ -1,5 +1,5 @@
 import { Notice } from '../app/controls/Notice';
 
-/** What went wrong, below the setting that it is about; nothing while all is well. */
+/** The error message below a setting. Without an error it shows nothing. */
 export const SettingsError = ({ message }: { message: string | undefined }) =>
   message ? <Notice tone="danger">{message}</Notice> : null;

@@ -34,7 +34,7 @@ export function SettingsNavigation({ current, onChoose, onClose }: SettingsNavig
   const [focused, setFocused] = useState<string>();
   const groups = groupsFor(query);
   const shown = groups.flatMap(({ items }) => items.map(({ id }) => id as string));
-  // One stop for Tab: where the arrows have led, else the pane that is shown.
+  // Tab stops once in the list: at the entry that the arrows have reached, or else at the current pane.
   const stop = [focused, current].find((id) => id && shown.includes(id)) ?? shown[0];
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
@@ -58,7 +58,7 @@ export function SettingsNavigation({ current, onChoose, onClose }: SettingsNavig
         onChange={setQuery}
         onKeyDown={(event) => {
           if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
-          // The field would keep the key, and only empty itself.
+          // Otherwise the field would use the key to empty itself.
           event.preventDefault();
           onClose();
         }}

@@ -4,9 +4,9 @@ import './SettingsRow.css';
 interface SettingsRowProps {
   title: string;
   help?: string;
-  /** The control, at the row's end. */
+  /** The control at the end of the row. */
   children?: ReactNode;
-  /** The control needs the whole width, so it stands below the words. */
+  /** The control needs the whole width, so it is below the text. */
   tall?: boolean;
 }
 
@@ -20,7 +20,7 @@ export const SettingsRow = ({ title, help, children, tall }: SettingsRowProps) =
   </div>
 );
 
-/** Rows that belong together, on one card. */
+/** A card with rows that belong together. */
 export const SettingsGroup = ({ title, children }: { title?: string; children: ReactNode }) => (
   <section className="settings-group">
     {title && <h2>{title}</h2>}

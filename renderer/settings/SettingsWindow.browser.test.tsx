@@ -11,7 +11,7 @@ import { SettingsWindow } from './SettingsWindow';
 
 const user = { id: '1', name: 'Robin', email: 'robin@tidebook.example' };
 
-/** The host keeps what it is given. */
+/** Opens the settings with a host that keeps what is saved. */
 async function openSettings(stored: Settings, initialPane?: string, answers: FakeAnswers = {}) {
   const host = { saved: stored };
   const fake = installFakeBridge({
@@ -43,7 +43,7 @@ const choose = (pane: string) => navigation.getByRole('button', { name: pane }).
 const title = page.getByRole('heading', { level: 1 });
 const control = (name: string) => page.getByRole('switch', { name, exact: true });
 
-/** Each control by its name, with what it is set to. */
+/** All controls by name, with their values. */
 function controls(): Record<string, string | boolean> {
   const found = document.querySelectorAll('main :is([role="switch"], [role="radiogroup"], select)');
   return Object.fromEntries(
@@ -73,7 +73,7 @@ test('the search changes only the list, and Escape in it closes the settings', a
   expect(onClose).toHaveBeenCalledOnce();
 });
 
-test('the arrows lead through the panes, and a request from elsewhere comes before them', async () => {
+test('the arrows move through the panes, and a requested pane is shown at once', async () => {
   const { ask, onClose } = await openSettings({}, 'nowhere');
   await expect.element(title).not.toBeInTheDocument();
   await ask('about');
@@ -98,7 +98,7 @@ test('a phone shows the list of panes, or one of them', async () => {
   await expect.element(navigation.getByRole('button', { name: 'Appearance' })).toHaveFocus();
 });
 
-test('a file without settings, and one with strange ones, shows the defaults', async () => {
+test('without settings, and with invalid ones, the defaults are shown', async () => {
   const strange = { chatNotificationSound: 'Gong', usageDisplay: 'all', memory: null };
   await openSettings(strange as never);
   const shown: Record<string, unknown> = {};
@@ -131,7 +131,7 @@ test('a file without settings, and one with strange ones, shows the defaults', a
   });
 });
 
-test('a chosen sound is saved and played, and waits while the notices are off', async () => {
+test('a chosen sound is saved and played, and is kept while notifications are off', async () => {
   const { fake, host } = await openSettings({ zoomLevel: 1 }, 'notifications');
   const sound = page.getByRole('combobox', { name: 'Notification sound' });
   await sound.selectOptions('Glass');
@@ -159,7 +159,7 @@ test('providers leave the usage panel one by one, and come back', async () => {
   expect(host.saved.hiddenUsageProviders).toEqual(['gone', 'anthropic']);
 });
 
-test('notes that could not be moved leave their setting where it was, and say so', async () => {
+test('when notes cannot be moved, their setting stays, and the error is shown', async () => {
   const memory = { sources: { agents: false } };
   const { fake, host } = await openSettings({ memory }, 'memory', {
     'memory.migrate': { success: false, error: 'The disk is full.' },
@@ -179,7 +179,7 @@ test('notes that could not be moved leave their setting where it was, and say so
   });
 });
 
-test('the account is deleted only for whoever types its address', async () => {
+test('the account is deleted only after its address was typed', async () => {
   const { fake } = await openSettings({}, 'account', {
     'auth.deleteAccount': { success: false, error: 'That is not the email of this account.' },
   });

@@ -8,16 +8,16 @@ import { SettingsNavigation } from './SettingsNavigation';
 import './SettingsWindow.css';
 
 interface SettingsWindowProps {
-  /** The pane that was asked for last, a new object each time. Anyone may have named it, so it may not exist. */
+  /** The last requested pane, a new object for each request. Its id comes from outside, so it may not exist. */
   askedPane?: { readonly id: string };
   onClose: () => void;
 }
 
-/** Covers the workspace, which goes on behind it. */
+/** Covers the workspace, which stays alive behind it. */
 export function SettingsWindow({ askedPane, onClose }: SettingsWindowProps) {
   const [current, setCurrent] = useState(askedPane?.id ?? 'general');
   const [asked, setAsked] = useState(askedPane);
-  /** Where there is no room for both, the list of panes comes first. */
+  /** A small window shows the list of panes or one pane. It begins with the list. */
   const [isChoosing, setChoosing] = useState(!askedPane);
   const { providers } = useProviders();
   const frame = useRef<HTMLDivElement>(null);
@@ -33,7 +33,7 @@ export function SettingsWindow({ askedPane, onClose }: SettingsWindowProps) {
 
   useEffect(() => {
     void isChoosing;
-    // Of the two, the one that is not shown leaves the focus alone.
+    // Only one of the two is shown, and only that one can take the focus.
     for (const stop of ['nav [aria-current]', '.settings-all'])
       frame.current?.querySelector<HTMLElement>(stop)?.focus();
   }, [isChoosing]);

@@ -1,7 +1,7 @@
 import type { Appearance, ColorTheme } from '../app/look/theme';
 import './ThemeSwatch.css';
 
-/** How a colour theme looks: a window in small, drawn in that theme's own colours. */
+/** A small picture of a window in the colours of this theme. */
 export const ThemeSwatch = ({ appearance, colorTheme }: Theme) => (
   <span
     className="theme-swatch"

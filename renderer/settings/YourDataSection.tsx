@@ -9,7 +9,7 @@ import { SettingsGroup, SettingsRow } from './SettingsRow';
 const EXPORT_FAILED = 'Could not get your data — try again.';
 const DELETION_FAILED = 'Could not delete the account — try again.';
 
-/** What the account service holds: to take along, or to be gone for good. */
+/** Exports the data at the account service, or deletes it with the account. */
 export function YourDataSection({ email }: { email: string }) {
   const [isConfirming, setConfirming] = useState(false);
   const [typed, setTyped] = useState('');
@@ -25,7 +25,7 @@ export function YourDataSection({ email }: { email: string }) {
     if (answer?.success) setSavedTo(answer.path);
     else if (!answer?.cancelled) setError(answer?.error || EXPORT_FAILED);
   }
-  /** When it is done, the desktop process signs every window out. */
+  /** Afterwards the desktop process signs all windows out. */
   async function remove() {
     setAction('delete');
     setError(undefined);

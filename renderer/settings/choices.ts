@@ -1,6 +1,6 @@
 import { CHAT_NOTIFICATION_SOUNDS } from '@brenvik/shared-types';
 
-/** What the settings panes offer: the stored value and the word for it. The colours are in `app/look/theme`. */
+/** The choices in the settings: the stored value and its label. The colour themes are in `app/look/theme`. */
 
 export const THEME_MODES = [
   { value: 'system', label: 'System' },
@@ -24,7 +24,7 @@ export const USAGE_COUNT_OPTIONS = [
   { value: 'remaining', label: 'Left' },
 ] as const;
 
-/** What the assistant can speak with. */
+/** The voices of the assistant. */
 export const VOICE_NAMES = [
   ...['Zephyr', 'Puck', 'Charon', 'Kore', 'Fenrir', 'Leda', 'Orus', 'Aoede', 'Callirrhoe'],
   ...['Autonoe', 'Enceladus', 'Iapetus', 'Umbriel', 'Algieba', 'Despina', 'Erinome', 'Algenib'],

@@ -10,7 +10,7 @@ import { MemoryPane } from './panes/MemoryPane';
 import { NotificationsPane } from './panes/NotificationsPane';
 import { UsagePane } from './panes/UsagePane';
 
-/** What the window reads once for all its panes. */
+/** The window reads this once for all panes. */
 interface PaneProps {
   providers: readonly ProviderRow[];
 }

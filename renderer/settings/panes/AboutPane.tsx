@@ -11,7 +11,7 @@ export function AboutPane() {
   const [error, setError] = useState<string>();
 
   useEffect(() => {
-    // Without an answer the rows say that they do not know.
+    // Without an answer, the rows say that the version is unknown.
     bridge.app?.getVersion?.().then(setVersion, () => undefined);
     bridge.settings?.getPath?.().then(setPath, () => undefined);
   }, []);

@@ -5,7 +5,7 @@ import { YourDataSection } from '../YourDataSection';
 
 export function AccountPane() {
   const { user, logout } = useAuthContext();
-  // Only for the moment until the sign-in screen comes.
+  // Shown for a moment, until the sign-in screen comes.
   if (!user) return <p>Not signed in.</p>;
   const { name, email } = user;
   return (

@@ -8,7 +8,7 @@ import { getSettingsOnce, updateSettings, useSettings } from '../../app/settings
 import { SettingsError } from '../SettingsError';
 import { SettingsGroup, SettingsRow } from '../SettingsRow';
 
-/** The record is saved whole, so whatever changes in it goes into the newest one. */
+/** The record is saved whole, so a change is applied to its latest state. */
 async function changeMemory(change: (now: MemorySettings) => MemorySettings): Promise<void> {
   const settings = await getSettingsOnce();
   await updateSettings({ memory: change(settings?.memory ?? {}) });
@@ -21,7 +21,7 @@ export function MemoryPane() {
   const [isMoving, setMoving] = useState(false);
   const [error, setError] = useState<string>();
 
-  /** The setting follows the notes: when they could not be moved, it stays. */
+  /** The setting changes only when the notes could be moved. */
   async function moveNotes(toProject: boolean) {
     if (isMoving) return;
     setMoving(true);

@@ -28,7 +28,7 @@ export function NotificationsPane() {
               value={known?.value ?? 'default'}
               onSelect={(sound) => {
                 void updateSettings({ chatNotificationSound: sound });
-                // Silence is all that a failure comes to.
+                // After a failure there is only no sound.
                 bridge.providers?.previewNotificationSound?.(sound).catch(() => undefined);
               }}
             />

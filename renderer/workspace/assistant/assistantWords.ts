@@ -20,11 +20,11 @@ export const ASSISTANT_SUGGESTIONS = [
   'What changed in git?',
 ] as const;
 
-/** After these the panel reads the whole conversation again. */
+/** After these events the panel reads the whole conversation again. */
 export const endsAssistantTurn = ({ kind }: Pick<AssistantChatEvent, 'kind'>) =>
   kind === 'done' || kind === 'error' || kind === 'history';
 
-/** The feed names shells by their ids; their titles stand in the lists of the folders where they run. */
+/** The titles of shells by id, from the stored lists of all projects. The feed contains only ids. */
 export function terminalTitlesFromStorage(
   events: readonly WorkspaceFeedEvent[],
 ): ReadonlyMap<string, string> {

@@ -9,7 +9,7 @@ function Facts({ projectPath }: { projectPath: string }) {
   return <p>{`${items.length} steps, ${terminals} terminals, ${branch}`}</p>;
 }
 
-test('the last steps of the assistant are kept, and another project is asked about at once', async () => {
+test('the last steps of the assistant are kept, and another project is read at once', async () => {
   const { answer, callsOf, emit } = installFakeBridge({
     'assistant.status': { terminals: 2, branch: 'main' },
   });

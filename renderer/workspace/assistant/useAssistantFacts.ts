@@ -14,7 +14,7 @@ const NOTHING: AssistantStatus = {
   project: null,
 };
 
-/** What the assistant looks at and uses, the latest last. Another key begins a new subscription. */
+/** What the assistant reads and uses, the latest last. Another key starts a new subscription. */
 export function useAssistantActivity(key: string) {
   const [items, setItems] = useState<readonly AssistantActivity[]>([]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the conversation
@@ -28,7 +28,7 @@ export function useAssistantActivity(key: string) {
   return { items, clear: () => setItems([]) };
 }
 
-/** What runs in the workspace now. While the page is hidden nobody asks. */
+/** What runs in the workspace now. A hidden page does not ask. */
 export function useAssistantStatus(enabled: boolean, projectPath: string): AssistantStatus {
   const [status, setStatus] = useState(NOTHING);
   async function look() {
@@ -36,7 +36,7 @@ export function useAssistantStatus(enabled: boolean, projectPath: string): Assis
     if (answer) setStatus(answer);
   }
   const lookNow = useEffectEvent(look);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another project is asked about at once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project is read at once
   useEffect(() => {
     void lookNow();
   }, [projectPath]);

@@ -24,7 +24,7 @@ afterAll(() => {
   vi.unstubAllGlobals();
 });
 
-test('a draft comes back whole, after a reload only its text, and blanks leave nothing', () => {
+test('a draft comes back whole, after a reload only its text, and blanks are no draft', () => {
   saveChatDraft('a', { draft: ' beans ', references: ['src/beans.ts'] });
   saveChatDraft('a', { queue: ['next'] });
   expect(loadChatDraft('a')).toEqual({
@@ -117,7 +117,7 @@ test('letters of any script begin a message, keys of the app do not', () => {
   ]).toEqual([true, true, false, false, false]);
 });
 
-test('the newest open question counts, and a trusted chat asks only after a failure', () => {
+test('the latest open question is shown, and a trusted chat asks only after a failure', () => {
   const open = { role: 'assistant', proposal: { files: ['a'] } };
   const done = { ...open, approved: true };
   const failed = { ...open, error: 'The file has changed.' };
@@ -130,7 +130,7 @@ test('the newest open question counts, and a trusted chat asks only after a fail
   ]).toEqual([true, false, true, false]);
 });
 
-test('a reply tells its model only where the chat has another one now', () => {
+test('a reply names its model only when the chat uses another one now', () => {
   const reply = { role: 'assistant', providerId: 'anthropic', modelId: 'large' };
   expect(otherModelLabel(reply, { providerId: 'anthropic', modelId: 'large' })).toBeUndefined();
   expect(otherModelLabel(reply, { providerId: 'openai', modelId: 'large' })).toBe(

@@ -2,7 +2,7 @@ import type { ChatAttachment } from '@brenvik/shared-types';
 import { readStorage, writeStorage } from '../../app/storage';
 import type { TerminalRef } from '../../app/terminalRefs';
 
-/** What a person has prepared in a chat and not sent. */
+/** What the user has prepared in a chat and not sent. */
 interface ChatDraft<Queued = unknown> {
   readonly draft?: string;
   /** Messages that wait for the running turn. */
@@ -13,7 +13,7 @@ interface ChatDraft<Queued = unknown> {
   readonly terminals?: readonly TerminalRef[];
 }
 
-/** By chat, for as long as the page lives. A reload brings only the text back. */
+/** By chat, as long as the page lives. After a reload only the text is left. */
 const drafts = new Map<string, ChatDraft>();
 const keyOf = (sessionId: string) => `brenvik.chatDraft.${sessionId}`;
 const written = (text: string | undefined) => (text?.trim() ? text : undefined);
@@ -33,7 +33,7 @@ export function loadChatDraft(sessionId: string): ChatDraft {
   return drafts.get(sessionId) ?? (stored ? { draft: stored } : {});
 }
 
-/** For a chat that is deleted. */
+/** Called when a chat is deleted. */
 export function clearChatDraft(sessionId: string): void {
   if (!sessionId) return;
   drafts.delete(sessionId);

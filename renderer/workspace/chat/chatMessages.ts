@@ -1,6 +1,6 @@
 import type { ChatPermissionMode, ChatSessionRecord } from '@brenvik/shared-types';
 
-/** What these rules read of a message. */
+/** The parts of a message that these rules use. */
 interface MessageFacts {
   readonly role: string;
   readonly providerId?: string;
@@ -11,7 +11,7 @@ interface MessageFacts {
   readonly approved?: boolean;
 }
 
-/** On a reply that another model gave than the one the chat uses now. */
+/** The label of a reply that came from another model than the chat uses now. */
 export function otherModelLabel(
   { role, providerId, modelId }: MessageFacts,
   chat: Pick<ChatSessionRecord, 'providerId' | 'modelId'>,
@@ -28,7 +28,7 @@ export const chatCwd = (
   session: Partial<Pick<ChatSessionRecord, 'worktreePath'>> | undefined,
 ) => session?.worktreePath || projectPath;
 
-/** The newest message that wants a yes or a no. */
+/** The latest message that waits for a yes or a no. */
 export const findPendingApproval = <Message extends MessageFacts>(
   messages: readonly Message[],
 ): Message | undefined =>
@@ -37,7 +37,7 @@ export const findPendingApproval = <Message extends MessageFacts>(
       requestedAction?.status === 'proposed' || (Boolean(proposal?.files?.length) && !approved),
   );
 
-/** A chat that may do everything asks only after something went wrong. */
+/** A chat with all permissions asks only after a failure. */
 export const showsInlineApproval = (
   mode: ChatPermissionMode,
   pending: MessageFacts | undefined,
@@ -47,7 +47,7 @@ export const branchSwitchNotice =
   'Finish the running turn and keep or put back its change before switching branch.';
 
 let taskChatId: string | undefined;
-/** The fresh chat that the voice assistant's task was made for; nothing once a chat has taken it. */
+/** Remembers the new chat for the voice assistant's task, until that chat has taken the task. */
 export const markAssistantTaskChat = (sessionId: string | undefined): void => {
   taskChatId = sessionId;
 };

@@ -13,7 +13,7 @@ const command = (id: string, description: string, insertText = `/${id}`): SlashC
   insertText,
 });
 
-/** What the composer offers after a "/". */
+/** The commands that the composer offers after a "/". */
 export const SLASH_COMMANDS: readonly SlashCommand[] = [
   command('plan', 'Create a read-only plan before making changes'),
   command('review', 'Review the current uncommitted changes', 'Review my open changes'),
@@ -42,13 +42,13 @@ const CHAT_COMMANDS: Readonly<Partial<Record<string, ChatCommand>>> = {
   export: 'export',
 };
 
-/** What the chat does itself when the draft is nothing but this one word. */
+/** The command that the chat runs itself when the draft is only this word. */
 export function parseSlashCommand(draft: string): ChatCommand | undefined {
   const word = /^\s*\/([a-z]+)\s*$/i.exec(draft)?.[1]?.toLowerCase();
   return word && Object.hasOwn(CHAT_COMMANDS, word) ? CHAT_COMMANDS[word] : undefined;
 }
 
-/** In an empty chat: each title is sent as a message. */
+/** Suggestions in an empty chat. A click sends the title as a message. */
 export const STARTER_PROMPTS = [
   { title: 'Explain this codebase', subtitle: 'architecture overview' },
   { title: 'What changed recently?', subtitle: 'recent commits' },
@@ -83,7 +83,7 @@ export function removeCompletion(value: string, { start, end }: TextRange): Edit
   return { value: joined + right, caret: joined.length };
 }
 
-/** After an "@": files of the project, or of its open changes ("@diff:tides"). */
+/** The search for files after an "@": in the project, or in its open changes ("@diff:tides"). */
 export function parseFileQuery(text: string): { source: 'project' | 'diff'; query: string } {
   const query = text.replace(/^\//, '');
   const diff = /^diff(?:$|[:/](.*))$/s.exec(query);
@@ -109,7 +109,7 @@ type KeyPress = Pick<
   KeyboardEvent,
   'key' | 'defaultPrevented' | 'isComposing' | 'metaKey' | 'ctrlKey' | 'altKey'
 >;
-/** Somewhere in a chat a person begins to write: the composer takes it. */
+/** Whether a key anywhere in a chat begins a text, which then goes to the composer. */
 export const startsTyping = (event: KeyPress) =>
   !event.defaultPrevented &&
   !event.isComposing &&
@@ -118,7 +118,7 @@ export const startsTyping = (event: KeyPress) =>
   !event.altKey &&
   /^[\p{L}@/]$/u.test(event.key);
 
-/** How far a list has to scroll until the row is in sight. */
+/** How far a list has to scroll until the row is visible. */
 export function scrollIntoViewDelta(
   viewTop: number,
   viewBottom: number,
@@ -131,7 +131,7 @@ export function scrollIntoViewDelta(
 }
 
 type Scrolling = Pick<Element, 'scrollHeight' | 'scrollTop' | 'clientHeight'>;
-/** New output is followed only by those who read the end. */
+/** The chat scrolls with new output only while its end is visible. */
 export const isNearBottom = (
   { scrollHeight, scrollTop, clientHeight }: Scrolling,
   threshold = 48,

@@ -18,7 +18,7 @@ interface MobileProjectSheetProps {
   onDismiss: () => void;
 }
 
-/** The open projects, from the foot of the small screen. */
+/** The list of the open projects. It slides in from the bottom of the small screen. */
 export function MobileProjectSheet({
   tabs,
   activePath,

@@ -21,7 +21,7 @@ interface MobileTabsProps {
   current: string;
   onPick: (id: string) => void;
   asking: AskingSurfaces;
-  /** They keep their room, so that the terminal above keeps its size. */
+  /** Covered tabs stay in the layout, so that the terminal above keeps its size. */
   isCovered: boolean;
 }
 

@@ -5,7 +5,7 @@ import './MobileTerminalKeys.css';
 
 type MobileKey = readonly [label: string, bytes: string, name: string];
 
-/** What the keyboard of a phone lacks. */
+/** Keys that the keyboard of a phone does not have. */
 export const MOBILE_KEYS: readonly MobileKey[] = [
   ['esc', '\x1b', 'Escape'],
   ['tab', '\t', 'Tab'],
@@ -18,14 +18,14 @@ export const MOBILE_KEYS: readonly MobileKey[] = [
   ['/', '/', 'Slash'],
   ['-', '-', 'Dash'],
 ];
-/** Control and a letter is the letter's place in the alphabet. */
+/** Control with a letter sends the letter's number in the alphabet. */
 export const MOBILE_CTRL_KEYS: readonly MobileKey[] = [...'CDZLRAEUW'].map((letter) => [
   `^${letter}`,
   String.fromCharCode(letter.charCodeAt(0) - 64),
   `Control ${letter}`,
 ]);
 
-/** Keys for the shell in front. The keyboard of the phone stays open: the focus never leaves the terminal. */
+/** Keys for the selected shell. They do not take the focus, so the phone's keyboard stays open. */
 export function MobileTerminalKeys({ terminalId }: { terminalId: string | undefined }) {
   const [isControl, setControl] = useState(false);
   const terminal = useRef<HTMLElement>(null);

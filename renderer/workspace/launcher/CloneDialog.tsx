@@ -25,7 +25,7 @@ export function CloneDialog({ isCloning, onCancel, onClone }: CloneDialogProps) 
   const signInHost = failed?.signInHost;
   const isReady = url.trim() && (!signInHost || (username.trim() && token));
 
-  // The field that was switched off while git ran has lost the focus.
+  // The field lost the focus when it was disabled while git ran.
   useEffect(() => {
     if (!isCloning && failed) (signInField.current ?? field.current)?.focus();
   }, [isCloning, failed]);
@@ -75,7 +75,7 @@ export function CloneDialog({ isCloning, onCancel, onClone }: CloneDialogProps) 
           spellCheck={false}
           autoComplete="off"
           value={url}
-          // What was answered belongs to the address before.
+          // The answers belong to the previous address.
           onChange={(text) => {
             setUrl(text);
             setFailed(undefined);

@@ -19,7 +19,7 @@ const TIDEBOOK = at('/code/tidebook');
 const HARBOUR = at('/code/harbour');
 const GARDEN = at('/work/garden');
 
-/** The stored list, which other windows change as well, and the folders that are there. */
+/** A host with the stored list, which other windows can change, and with the existing folders. */
 function host(savedProjects: readonly SavedProject[], answers: FakeAnswers = {}) {
   const folders = new Set(savedProjects.map(({ path }) => path));
   const stored = { projects: savedProjects };
@@ -69,7 +69,7 @@ beforeEach(async () => {
   await page.viewport(1000, 600);
 });
 
-test('the keyboard alone finds a project, opens it, and leaves the launcher', async () => {
+test('a project is found and opened with the keyboard alone', async () => {
   host([TIDEBOOK, HARBOUR, GARDEN]);
   await open();
   await expect.element(search()).toHaveFocus();
@@ -127,7 +127,7 @@ test('a project whose folder is gone is not opened until the folder is back', as
   await expect.poll(() => onOpenProject.mock.calls).toEqual([[project]]);
 });
 
-test('a clone that is refused asks who you are, and goes on into the folder that was chosen', async () => {
+test('a refused clone asks for a name and a password, and uses the same folder again', async () => {
   const credentials = new Map<string, string>();
   const { stored, callsOf } = host([], {
     'dialog.openFolder': '/code/',
@@ -165,7 +165,7 @@ test('a list that cannot be read says so, and is read again', async () => {
   await expect.element(page.getByRole('option', { name: 'garden' })).toBeVisible();
 });
 
-test('hundreds of projects are read as they come into view, and everyone can read them', async () => {
+test('of hundreds of projects only the visible ones are read, and all are accessible', async () => {
   const many = Array.from({ length: 400 }, (_, index) => at(`/code/project-${index}`));
   const { callsOf } = host(many);
   await open();

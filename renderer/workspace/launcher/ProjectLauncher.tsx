@@ -26,7 +26,7 @@ import './ProjectLauncher.css';
 
 interface ProjectLauncherProps {
   onOpenProject: (project: SavedProject) => void;
-  /** Back to the workspace; missing while no project is open behind the launcher. */
+  /** Goes back to the workspace. Missing while no project is open behind the launcher. */
   onDismiss?: () => void;
   /** The name of the project behind the launcher. */
   dismissLabel?: string;
@@ -34,10 +34,10 @@ interface ProjectLauncherProps {
 }
 
 const LIST_ID = 'launcher-projects';
-/** The buttons keep the focus meanwhile, so that it is still there when nothing was chosen. */
+/** The buttons are unavailable, not disabled: a disabled button would lose the focus. */
 const CHOOSING = 'A folder is being chosen.';
 
-/** Keys that a menu, a dialog or a button wants for itself are not the launcher's. */
+/** Whether a menu, a dialog or a button handles this key itself. */
 function isTakenElsewhere(event: KeyboardEvent): boolean {
   const { key, target } = event;
   if (event.defaultPrevented || event.isComposing || isInLayer(target)) return true;
@@ -61,14 +61,14 @@ export function ProjectLauncher({
   const list = useRef<ProjectListHandle>(null);
 
   const { name, email } = user ?? {};
-  // Whoever sits here through noon is not greeted again.
+  // Kept as long as the launcher is open, also when the time of day changes.
   const words = useMemo(() => greeting({ name, email }), [name, email]);
   const sections = useMemo(
     () => groupProjects(projects, query, { lastAccessed, openPaths, homeDir }),
     [projects, query, lastAccessed, openPaths, homeDir],
   );
   const rows = useMemo(() => sections.flatMap((section) => section.projects), [sections]);
-  // The cursor stays with its project when the list is ordered anew, and in its place when the project goes.
+  // The cursor stays on its project when the order changes, and at its position when the project is removed.
   const found = rows.findIndex(({ path }) => path === cursor.path);
   const index = found >= 0 ? found : Math.min(cursor.index, rows.length - 1);
   const current = rows[index];
@@ -80,13 +80,13 @@ export function ProjectLauncher({
   }
   function search(text: string) {
     setQuery(text);
-    // Enter opens the best match, wherever the pointer happens to rest.
+    // Enter opens the best match, wherever the pointer is.
     setCursor({ index: 0 });
     list.current?.reveal(0);
   }
 
   async function open(project: SavedProject) {
-    // The folder may be back since its row was read: a disk was plugged in.
+    // The folder may have come back since the row was read, for example with a disk.
     if (isKnownMissing(project.path)) {
       const { isMissing } = await refreshProjectMeta(project.path);
       if (isMissing) return;
@@ -107,7 +107,7 @@ export function ProjectLauncher({
     if (!isLoading) frame.current?.querySelector('input')?.focus();
   }, [isLoading]);
   useEffect(() => {
-    // Until it comes, and when it does not, paths are shown in full.
+    // Without an answer, paths are shown in full.
     bridge.app?.getHomeDir?.().then(setHomeDir, () => undefined);
   }, []);
 
@@ -119,7 +119,7 @@ export function ProjectLauncher({
 
     if (isMod && key.toLowerCase() === 'k') frame.current?.querySelector('input')?.select();
     else if (isMod && (key === 'Backspace' || key === 'Delete')) {
-      // A key that is held down would empty the whole list.
+      // Holding the key down would remove one project after the other.
       if (isEditing || !current || event.repeat) return;
       remove(current);
     } else if (isMod || event.altKey) return;

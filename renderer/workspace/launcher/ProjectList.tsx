@@ -9,7 +9,7 @@ import { DEFAULT_PROJECT_ICON } from '../projects/stackIcons';
 import { type LauncherFacts, type LauncherSection, parentFolder } from './launcherSections';
 
 export interface ProjectListHandle {
-  /** Scrolls no further than it must. */
+  /** Scrolls just far enough to show this project. */
   reveal: (position: number) => void;
 }
 
@@ -17,7 +17,7 @@ interface ProjectListProps {
   ref: Ref<ProjectListHandle>;
   id: string;
   sections: readonly LauncherSection[];
-  /** Among the projects of all sections. */
+  /** The position among the projects of all sections. */
   cursor: number;
   facts: LauncherFacts;
   onHover: (position: number) => void;
@@ -28,7 +28,7 @@ export const rowId = (listId: string, position: number) => `${listId}-${position
 
 interface Entry {
   readonly section: LauncherSection;
-  /** Missing in a heading. */
+  /** Missing for a heading. */
   readonly project?: SavedProject;
   readonly position: number;
 }
@@ -41,7 +41,7 @@ function entriesOf(sections: readonly LauncherSection[]): Entry[] {
   ]);
 }
 
-/** The field above keeps the focus and moves the cursor; only the rows near the visible ones are on the page. */
+/** The search field keeps the focus and moves the cursor. Only the visible rows, and a few around them, are in the page. */
 export function ProjectList({
   ref,
   id,
@@ -62,7 +62,7 @@ export function ProjectList({
   });
   useImperativeHandle(ref, () => ({
     reveal: (position) => {
-      // The heading of the first row is worth seeing too.
+      // Shows the heading above the first row, too.
       if (position <= 0) rows.scrollToOffset(0);
       else rows.scrollToIndex(entries.findIndex((entry) => entry.position === position));
     },
@@ -91,7 +91,7 @@ export function ProjectList({
               style={{ translate: `0 ${start}px` }}
             >
               {project ? (
-                // biome-ignore lint/a11y/useKeyWithClickEvents: the field keeps the focus and hears the keys
+                // biome-ignore lint/a11y/useKeyWithClickEvents: the field has the focus and handles the keys
                 <div
                   id={rowId(id, position)}
                   className="row"
@@ -100,7 +100,7 @@ export function ProjectList({
                   aria-selected={position === cursor}
                   aria-posinset={position + 1}
                   aria-setsize={entries.length - sections.length}
-                  // Not on entering: rows that scroll under a resting pointer would take the cursor.
+                  // Not when the pointer enters: rows that scroll below a resting pointer would take the cursor.
                   onPointerMove={() => position !== cursor && onHover(position)}
                   onClick={() => onOpen(project)}
                 >

@@ -21,7 +21,7 @@ const PREVIEW_WORK_ROWS = 4;
 interface ProjectPreviewProps {
   project: SavedProject;
   homeDir: string | undefined;
-  /** In a tab already. */
+  /** The project is open in a tab. */
   isOpen: boolean;
   lastAccessed: number | undefined;
   onOpen: () => void;
@@ -100,7 +100,7 @@ interface RepositoryProps {
   preview: ProjectPreviewSnapshot | null;
 }
 
-/** The preview is newer than what the row knows. */
+/** The preview was read later than the row, so its values are used first. */
 function RepositoryFacts({ meta, preview }: RepositoryProps) {
   const status = preview?.status;
   const isRepo = status ? true : meta?.isRepo;
@@ -189,7 +189,7 @@ function PreviewLists({ preview: { status, commits, work } }: { preview: Project
   );
 }
 
-/** Too long a path loses of its folder, never of the file name. */
+/** A path that is too long is cut in the folder, never in the file name. */
 function FilePath({ path }: { path: string }) {
   const cut = path.replace(/\/$/, '').lastIndexOf('/') + 1;
   return (

@@ -5,7 +5,7 @@ export interface LauncherSection {
   /** "results", "open", "pinned", or "folder:" and the parent folder. */
   readonly id: string;
   readonly label: string;
-  /** Which folder, where several may share a name. */
+  /** The path of the folder, because several folders may have the same name. */
   readonly hint?: string;
   readonly kind: 'results' | 'open' | 'pinned' | 'folder';
   readonly projects: readonly SavedProject[];
@@ -39,7 +39,7 @@ export function parentFolder(path: string): string {
   return folder.slice(0, Math.max(folder.lastIndexOf('/'), folder.lastIndexOf('\\'), 0)) || '/';
 }
 
-/** What is open, what is pinned, then folder by folder, the last used first. A search shows one list. */
+/** Open projects, then pinned ones, then the others by folder, the last used first. A search shows one list. */
 export function groupProjects(
   projects: readonly SavedProject[],
   query: string,

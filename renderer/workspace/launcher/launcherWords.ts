@@ -49,7 +49,7 @@ export const WORK_STATE_LABELS: Readonly<Record<WorkState, string>> = {
   unknown: 'Unknown',
 };
 
-/** One letter for what happened to a file: a conflict before the working copy, that before the index. */
+/** One letter for the state of a file. A conflict comes first, then the working copy, then the index. */
 export function gitFileFlag({ index, working_dir }: Pick<FileStatus, 'index' | 'working_dir'>) {
   const codes = [working_dir.trim(), index.trim()];
   return ['?', 'U'].find((code) => codes.includes(code)) ?? (codes.find(Boolean) || 'M');

@@ -11,10 +11,10 @@ export interface CloneAnswers {
   readonly credential?: GitCredential;
 }
 export interface CloneOutcome {
-  /** Null beside no error: the user chose no folder. */
+  /** Null without an error when the user chose no folder. */
   readonly project: SavedProject | null;
   readonly error: string | null;
-  /** The host that wants to know who asks. */
+  /** The host that asks for a sign-in. */
   readonly signInHost?: string;
   readonly parentFolder?: string;
 }
@@ -26,7 +26,7 @@ const failed = (error: string | undefined, rest?: Partial<CloneOutcome>): CloneO
   ...rest,
 });
 
-/** Only addresses of the web take a name and a token; the others use the keys of this computer. */
+/** The host of a web address. Only web addresses take a name and a token; others use the SSH keys of this computer. */
 function webHostOf(url: string): string | undefined {
   return /^https?:/i.test(url) && URL.canParse(url) ? new URL(url).host : undefined;
 }
@@ -45,7 +45,7 @@ export async function cloneProject(
   onStart: () => void,
 ): Promise<CloneOutcome> {
   const url = text.trim();
-  // Said before the user has picked a folder for it.
+  // Checked before the user is asked for a folder.
   if (!isCloneableRepoUrl(url)) return failed('This is not an address that can be cloned.');
   try {
     if (isWebMode()) {
@@ -67,7 +67,7 @@ export async function cloneProject(
     if (answer.success) return { project: projectAt(answer.path ?? target), error: null };
 
     const { error, errorCode, suggestion } = answer;
-    // git's words for a folder that is taken are read as those for a branch.
+    // The message of git for an existing folder is classified like the one for an existing branch.
     if (errorCode === 'BRANCH_ALREADY_EXISTS')
       return failed(`That folder already holds a “${name}”.`);
     const canSignIn = errorCode === 'AUTH_FAILED' && host && bridge.git.storeCredential;

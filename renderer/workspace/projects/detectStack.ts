@@ -48,7 +48,7 @@ const STACK_LABELS = {
 
 type StackTag = keyof typeof STACK_LABELS;
 
-/** What a project is made with, as far as its top folder tells. */
+/** What a project is built with, according to its top folder. */
 export interface ProjectStack {
   readonly tags: readonly StackTag[];
   /** At most two names: "Next.js · React". */
@@ -60,7 +60,7 @@ export interface ProjectStack {
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Of a parsed package.json, whatever it holds. */
+/** The dependencies in a parsed package.json, which can contain anything. */
 function dependencyNames(manifest: unknown): ReadonlySet<string> {
   if (!isRecord(manifest)) return new Set();
   const { dependencies, devDependencies, peerDependencies } = manifest;
@@ -137,18 +137,18 @@ function stackTags(entryNames: readonly string[], manifest: unknown): StackTag[]
   add('elixir', has('mix.exs'));
   if (tags.length > 0) return tags;
 
-  // Nothing is built here: a folder that only starts containers, or only holds texts.
+  // Nothing is built in a folder that only starts containers or contains only texts.
   if (has('dockerfile', 'docker-compose.yml', 'docker-compose.yaml')) return ['docker'];
   const isText = (name: string) => name.startsWith('.') || /\.(mdx?|txt)$/.test(name);
   return names.size > 0 && [...names].every(isText) ? ['docs'] : [];
 }
 
-/** Reads a project's stack off the names in its top folder and its package.json, when it has one. */
+/** Detects a project's stack by the names in its top folder, and by its package.json if it has one. */
 export function detectStack(entryNames: readonly string[], manifest: unknown): ProjectStack | null {
   const tags = stackTags(entryNames, manifest);
   if (tags.length === 0) return null;
-  const telling = tags.filter((tag) => !isLanguage(tag));
-  const named = telling.length > 0 ? telling : tags;
+  const frameworks = tags.filter((tag) => !isLanguage(tag));
+  const named = frameworks.length > 0 ? frameworks : tags;
   const pictured = tags.find((tag) => STACK_ICONS[tag]);
   return {
     tags,

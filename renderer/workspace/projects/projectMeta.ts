@@ -4,7 +4,7 @@ import { bridge } from '../../app/bridge';
 import { createStore } from '../../app/store';
 import { detectStack, type ProjectStack } from './detectStack';
 
-/** What a row of the launcher tells of its folder. */
+/** What a row of the launcher shows about its folder. */
 export interface ProjectMeta {
   /** The folder was moved or deleted, or its disk is not there. */
   readonly isMissing: boolean;
@@ -23,7 +23,7 @@ async function readManifest(path: string): Promise<unknown> {
   try {
     return file?.success && file.content ? JSON.parse(file.content) : null;
   } catch {
-    return null; // Half written, or not JSON at all: the folder still holds a package.
+    return null; // Half written, or no JSON. The folder still is a package.
   }
 }
 
@@ -50,13 +50,13 @@ interface Known {
   readonly meta: ProjectMeta;
   readonly readAt: number;
 }
-/** For the life of the page: the launcher shows what it knew while it reads again. */
+/** Kept as long as the page, so that the launcher can show the last values while it reads again. */
 const known = createStore<ReadonlyMap<string, Known>>(new Map());
 
 const FRESH_MS = 20_000;
 const MOST_AT_ONCE = 6;
 
-/** Folders whose rows are on screen, by how many ask. */
+/** The folders whose rows are on screen, with the number of components that use them. */
 const wanted = new Map<string, number>();
 const reading = new Set<string>();
 
@@ -91,7 +91,7 @@ function want(path: string): Stop {
   };
 }
 
-/** Reads while the asking component is on screen: hundreds of repositories at once would keep git busy for long. */
+/** Reads a folder only while a component shows it: hundreds of repositories at once would keep git busy for long. */
 export function useProjectMeta(path: string): ProjectMeta | undefined {
   useEffect(() => want(path), [path]);
   return useSyncExternalStore(known.subscribe, () => known.snapshot().get(path)?.meta);

@@ -12,7 +12,7 @@ export interface ProjectPreviewSnapshot {
 }
 
 const PREVIEW_FRESH_MS = 20_000;
-/** The cursor runs over many rows; only where it stops is read. */
+/** The cursor may move over many rows. Only the project where it stops is read. */
 const PREVIEW_LOAD_DELAY_MS = 90;
 const PREVIEW_COMMIT_COUNT = 5;
 
@@ -46,7 +46,7 @@ async function loadProjectPreview(path: string): Promise<ProjectPreviewSnapshot>
   };
 }
 
-/** What is known of the project at once, and then what is true now. */
+/** The preview of a project: first the last known values, then the current ones. */
 export function useProjectPreview(path: string | null): {
   preview: ProjectPreviewSnapshot | null;
   loading: boolean;

@@ -9,7 +9,7 @@ afterEach(() => {
 
 const project = (path: string, projectId?: string) => ({ path, name: path, projectId });
 
-test('moved folders are followed, new ones get their id, and the rest stays as it is', async () => {
+test('moved folders get their new path, new ones their id, and the others do not change', async () => {
   const folders: Record<string, string> = { a: '/now/a', b: '/b' };
   installFakeBridge({
     'projects.pathFor': (id: string) => folders[id] ?? null,
@@ -25,7 +25,7 @@ test('moved folders are followed, new ones get their id, and the rest stays as i
   expect(await reconcileProjectIds([project('/b', 'b')])).toBeUndefined();
 });
 
-test('a host that knows no ids leaves the list alone', async () => {
+test('without ids from the host, the list does not change', async () => {
   installFakeBridge({ projects: null });
   expect(await reconcileProjectIds([project('/a'), project('/a')])).toBeUndefined();
 });

@@ -1,7 +1,7 @@
 import type { ProjectListChanges, SavedProject } from '@brenvik/shared-types';
 import { bridge } from '../../app/bridge';
 
-/** Follows folders that were moved, by the ids that the host keeps, and learns the ids of new ones. */
+/** Finds folders that were moved by the ids that the host keeps, and asks for the ids of new ones. */
 export async function reconcileProjectIds(
   projects: readonly SavedProject[],
 ): Promise<ProjectListChanges['update']> {

@@ -1,4 +1,4 @@
-/** One file for each picture, named after its tag. The marks come from Simple Icons (CC0), in colours that both dark and light carry. */
+/** One file for each picture, named after its tag. The logos come from Simple Icons (CC0), in colours that suit dark and light. */
 const files = import.meta.glob<string>('./stackPictures/*.svg', {
   eager: true,
   query: '?raw',
@@ -14,7 +14,7 @@ const pictures = Object.fromEntries(
 
 export const DEFAULT_PROJECT_ICON = pictures.folder ?? '';
 
-/** By the tag of a stack; some tags have no picture. */
+/** The pictures by the tag of a stack. Some tags have none. */
 export const STACK_ICONS: Readonly<Record<string, string | undefined>> = {
   ...pictures,
   'react-native': pictures.expo,

@@ -14,7 +14,7 @@ import {
 import { type CloneAnswers, type CloneOutcome, cloneProject } from './cloneProject';
 import { reconcileProjectIds } from './reconcileProjectIds';
 
-/** The saved projects and all that can be done with the list. */
+/** The saved projects, and everything that the user can do with the list. */
 export function useProjects() {
   const known = useKnownProjects();
   const [isPicking, setPicking] = useState(false);
@@ -23,21 +23,21 @@ export function useProjects() {
   const isReady = known.phase === 'ready';
   const projectsNow = useEffectEvent(() => known.projects);
   useEffect(() => {
-    // What is known is shown meanwhile, also when it cannot be read anew.
+    // The known list stays visible, also when reading it again fails.
     refreshProjects().catch(() => undefined);
   }, []);
   useEffect(() => {
     if (!isReady) return;
     reconcileProjectIds(projectsNow())
       .then((update) => update && changeProjects({ update }))
-      // What could not be followed to its new folder is shown where it was, and tried again the next time.
+      // Without an answer, projects keep their old paths until the next time.
       .catch(() => undefined);
   }, [isReady]);
 
   const change = (changes: ProjectListChanges) =>
     changeProjects(changes).catch((error) => showToast({ tone: 'danger', text: messageOf(error) }));
 
-  /** What cannot be noted on the list opens all the same. */
+  /** Adds a project to the list. It opens also when that fails. */
   const keep = (project: SavedProject) =>
     addProject(project).catch((error) => {
       showToast({ tone: 'danger', text: messageOf(error) });
@@ -77,7 +77,7 @@ export function useProjects() {
       }
     },
 
-    /** Off the list; the folder stays on disk. */
+    /** Removes it from the list only. The folder stays on disk. */
     removeProject: (path: string) => change({ remove: [path] }),
 
     togglePin: ({ path, pinned }: SavedProject) =>

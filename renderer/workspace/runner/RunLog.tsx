@@ -2,7 +2,7 @@ import { useDeferredValue, useLayoutEffect, useRef } from 'react';
 
 const NEAR_END_PX = 48;
 
-/** Follows the output, unless the reader has scrolled up. */
+/** Scrolls with the output, unless the user has scrolled up. */
 export function RunLog({ logs }: { logs: string }) {
   const box = useRef<HTMLElement>(null);
   const isAtEnd = useRef(true);

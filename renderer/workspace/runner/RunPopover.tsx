@@ -19,7 +19,7 @@ interface RunPopoverProps {
   runner: ReturnType<typeof useProjectRunner>;
   /** The saved command, or else the suggested one. */
   runCommand: string | null;
-  /** The buttons that it hangs below. */
+  /** The buttons below which it opens. */
   group: RefObject<HTMLElement | null>;
   canRun: boolean;
   text: string;

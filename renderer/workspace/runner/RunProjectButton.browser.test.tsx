@@ -8,7 +8,7 @@ import { RunProjectButton } from './RunProjectButton';
 
 const scripts = { dev: 'vite', test: 'vitest run' };
 
-/** A host that runs whatever it is given, until it is told to stop. */
+/** A host that runs every command until it is stopped. */
 function hostOf(projectPath: string) {
   let command: string | null = null;
   const fake = installFakeBridge({
@@ -29,7 +29,7 @@ function hostOf(projectPath: string) {
   };
 }
 
-test('the keyboard alone types a command, runs it, reads its output and stops it', async () => {
+test('a command is typed, run, read and stopped with the keyboard alone', async () => {
   const host = hostOf('/code/tides');
   const page = await render(<RunProjectButton projectPath="/code/tides" />);
   await expect.element(page.getByRole('button', { name: 'Run: pnpm run dev' })).toBeVisible();
@@ -59,7 +59,7 @@ test('the keyboard alone types a command, runs it, reads its output and stops it
   await expect.element(page.getByRole('button', { name: 'Run command and logs' })).toHaveFocus();
 });
 
-test('a script is chosen by a press, and starts with the menu', async () => {
+test('a click chooses a script, and the menu command starts it', async () => {
   const host = hostOf('/code/harbour');
   const page = await render(<RunProjectButton projectPath="/code/harbour" />);
   await page.getByRole('button', { name: 'Run command and logs' }).click();
@@ -75,7 +75,7 @@ test('a script is chosen by a press, and starts with the menu', async () => {
     .toHaveTextContent('[failed to start: The folder does not exist.]');
 });
 
-test('a page that comes later finds the command running, and where it answers', async () => {
+test('a page that is opened later shows the running command and its address', async () => {
   const host = hostOf('/code/lantern');
   host.answer('projectRunner.status', {
     running: true,

@@ -11,7 +11,7 @@ import { RunPopover } from './RunPopover';
 import { useProjectRunner } from './useProjectRunner';
 import './Runner.css';
 
-/** Starts and stops the project's command, usually its dev server, and shows where it answers. */
+/** Starts and stops the project's command, usually its dev server, and shows its address. */
 export const RunProjectButton = ({ projectPath }: { projectPath: string }) => (
   <ProjectRunner key={projectPath} projectPath={projectPath} />
 );
@@ -21,7 +21,7 @@ function ProjectRunner({ projectPath }: { projectPath: string }) {
   const runner = useProjectRunner(projectPath);
   const { running, stopped, url, exitCode, command, scripts } = runner;
   const [isOpen, setOpen] = useState(false);
-  /** What stands in the command field and is not saved yet. */
+  /** The text in the command field that is not saved yet. */
   const [typed, setTyped] = useState<string>();
 
   const runCommand = command ?? scripts?.command ?? null;
@@ -35,7 +35,7 @@ function ProjectRunner({ projectPath }: { projectPath: string }) {
   }
   function open() {
     setOpen(true);
-    // Somebody may have edited them since.
+    // The scripts may have been edited since they were read.
     void runner.readScripts();
   }
   function close() {

@@ -8,21 +8,21 @@ import { PREVIEW_DOMAIN } from './shareStore';
 import { useSharePreview } from './useSharePreview';
 
 const CHECK_MARK_MS = 1200;
-/** Goes when the tunnel comes. */
+/** Shown until the tunnel is built. */
 const NO_TUNNEL = 'Remote access is not part of this version yet.';
 
 interface ShareSectionProps {
   projectPath: string;
-  /** Where the command answers, while it runs. */
+  /** The address of the running command. */
   localUrl: string | null;
 }
 
-/** Publishes the running command through the tunnel, and takes the link back. */
+/** Publishes the running command through the tunnel, and ends that again. */
 export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
   const share = useSharePreview(projectPath);
   const { url, busy, error } = share;
   const port = localUrl ? Number(new URL(localUrl).port) : 0;
-  // An ordinary browser is itself far from the host: it has no tunnel to open.
+  // The web client has no tunnel: it is itself connected from outside.
   if (!bridge.remote?.enable || !(url || busy || port)) return null;
 
   return (

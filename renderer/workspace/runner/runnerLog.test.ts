@@ -13,7 +13,7 @@ test.each([
   ['a Windows line end keeps its line', '', 'a\r\nb', 'a\nb'],
 ])('%s', (_name, log, text, expected) => expect(appendRunnerLog(log, text)).toBe(expected));
 
-test('a long log loses its first lines whole, and a line without end its beginning', () => {
+test('a long log loses whole lines at the beginning, an endless line its first part', () => {
   const lines = 'one line\n'.repeat(RUNNER_LOG_LIMIT / 9);
   const log = appendRunnerLog(lines, 'the last line\n');
   expect(log.length).toBeLessThanOrEqual(RUNNER_LOG_LIMIT);
@@ -23,7 +23,7 @@ test('a long log loses its first lines whole, and a line without end its beginni
   expect(appendRunnerLog('', endless)).toBe(endless.slice(-RUNNER_LOG_LIMIT));
 });
 
-test('wherever output is cut, it reads the same, without colours, titles and lost lines', () => {
+test('output gives the same text wherever it is cut, without colours, titles and erased lines', () => {
   const output =
     '⠙\x1b[1G\x1b[0K\r\n\x1b]0;my server\x07\x1b[32m➜\x1b[0m  \x1b[1mLocal\x1b[22m: http://0.0.0.0:\x1b[1m5173\x1b[22m/\r\n50%\rdone\r\n';
   for (let cut = 0; cut <= output.length; cut += 1) {

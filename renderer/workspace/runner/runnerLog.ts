@@ -1,20 +1,20 @@
 /** In characters. */
 export const RUNNER_LOG_LIMIT = 200_000;
 
-/** Colours, titles, moves of the cursor: what a terminal obeys and a text has no use for. */
+/** Sequences for terminals, such as colours, titles and moves of the cursor. Plain text has no use for them. */
 const SEQUENCES =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with ESC
   /\x1b(?:\[[0-?]*[ -/]*[@-~]|\][^\x07\x1b]*(?:\x07|\x1b\\)|[ -/]*[0-Z\\^-~])/g;
-/** What only the next output completes: half a sequence, or the first half of a line end. */
+/** An incomplete end of the output: half a sequence, or the first half of a line end. */
 const UNFINISHED =
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with ESC
   /(?:\r+|\x1b(?:\[[0-?]*[ -/]*|\][^\x07\x1b]{0,2000}\x1b?|[ -/]*))$/;
 
-/** Back to the first column, or the whole line gone: both make room for a new one, as npm does for its spinner. */
+/** Moves to the first column, or erases the line. Programs do either before they write the line again, as a spinner. */
 const ERASES_LINE = /\[(1?G|2K)$/;
 const ERASED = '\f';
 
-/** Output may be cut anywhere. `rest` is not ready to be read: it goes before the next output. */
+/** Reads output that may be cut anywhere. `rest` is incomplete: put it before the next output. */
 export function readOutput(output: string): { text: string; rest: string } {
   const end = UNFINISHED.exec(output)?.index ?? output.length;
   const text = output
@@ -25,7 +25,7 @@ export function readOutput(output: string): { text: string; rest: string } {
 
 const lastLine = (log: string) => log.slice(log.lastIndexOf('\n') + 1);
 
-/** A carriage return alone begins the line anew, as a progress bar does. */
+/** Adds text to the log. A carriage return without a line feed replaces the line, as progress bars do. */
 export function appendRunnerLog(log: string, text: string): string {
   let next = log;
   for (const piece of text.split(/(\r*\n|[\r\f]+)/)) {
@@ -36,7 +36,7 @@ export function appendRunnerLog(log: string, text: string): string {
   if (next.length <= RUNNER_LOG_LIMIT) return next;
   const cut = next.length - RUNNER_LOG_LIMIT;
   const lineEnd = next.indexOf('\n', cut);
-  // After the last line feed there is nothing to keep: that line alone is longer than the log may be.
+  // Without a line feed in the part that is kept, one line is longer than the whole log may be.
   const hasLines = lineEnd >= 0 && lineEnd < next.length - 1;
   return next.slice(hasLines ? lineEnd + 1 : cut);
 }
@@ -50,14 +50,14 @@ export function localAddressIn(text: string): string | null {
     const address = found.replace(/[.,;:!?)\]}]+$/, '');
     if (!URL.canParse(address)) continue;
     const { hostname, username, password } = new URL(address);
-    // "http://localhost@elsewhere" begins like one and leads away.
+    // "http://localhost@elsewhere" looks local and leads to another machine.
     if (!LOCAL_HOSTS.has(hostname) || username || password) continue;
     return address.replace('://0.0.0.0', '://localhost');
   }
   return null;
 }
 
-/** The address that stays until the next start: the first one, once it has been printed whole. */
+/** The first complete address in the output. It stays until the next start. */
 export function addressAfter(known: string | null, log: string, text: string): string | null {
   const line = lastLine(log);
   const isWhole = known !== null && !/:\/\/[^\s"'<>`]*$/.test(line);

@@ -10,7 +10,7 @@ interface RunnerState {
   readonly url: string | null;
   readonly exitCode: number | null;
   readonly startedAt: number | null;
-  /** The user has asked for its end: whatever code it leaves with is no failure. */
+  /** The user has stopped it, so its exit code is no failure. */
   readonly stopped: boolean;
 }
 const IDLE: RunnerState = {
@@ -22,9 +22,9 @@ const IDLE: RunnerState = {
   stopped: false,
 };
 
-/** By project path. The host owns the processes; this is what the page has heard of them. */
+/** By project path. The host runs the processes, and this is what it has reported about them. */
 const runners = createStore<ReadonlyMap<string, RunnerState>>(new Map(), ensureRunnerListeners);
-/** Output that waits for its other half. */
+/** Incomplete ends of the output, which wait for the next piece. */
 const rests = new Map<string, string>();
 
 export const subscribeRunner = runners.subscribe;
@@ -44,7 +44,7 @@ export function beginRun(projectPath: string): void {
   setRunnerState(projectPath, { ...IDLE, running: true, startedAt: Date.now() });
 }
 
-/** Once, for all projects, and as long as the page lives. */
+/** Subscribes once, for all projects, as long as the page lives. */
 async function ensureRunnerListeners(): Promise<void> {
   bridge.projectRunner?.onOutput?.(({ projectPath, data }) => {
     const { logs, url } = getRunnerState(projectPath);

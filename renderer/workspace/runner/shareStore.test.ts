@@ -43,7 +43,7 @@ function tunnelOf(state: Partial<Tunnel> = {}) {
 }
 const refuse = (error: string) => ({ success: false, error });
 
-// The tunnel's owner is remembered for the whole page, so each test leaves nothing published.
+// The store lives as long as the page, so each test must leave nothing published.
 beforeEach(() => subscribeShare(() => {}));
 
 test('the first share opens the tunnel, the last one closes it', async () => {
@@ -80,7 +80,7 @@ test('in a tunnel that was open before, a port opens only once the tunnel is pri
   expect(tunnel).toMatchObject({ isUp: true, ports: [] });
 });
 
-test('what the tunnel refused is not shown as done', async () => {
+test('a change that the tunnel refused is not shown', async () => {
   const { answer } = tunnelOf();
   await publish('/tides', 5173, 'private');
   answer('remote.setVisibility', refuse('Not now.'));

@@ -22,7 +22,7 @@ const UNSHARED: ShareState = {
   error: null,
 };
 const NO_TUNNEL = 'Could not start the tunnel.';
-/** Where previews are open to everyone, unless the gateway has another address. */
+/** The domain of public previews, unless the gateway has another address. */
 export const PREVIEW_DOMAIN = 'brenvik.example';
 
 /** By project path. */
@@ -38,7 +38,7 @@ export function setShareState(projectPath: string, patch: Partial<ShareState>): 
   shares.set(new Map(shares.snapshot()).set(projectPath, next));
 }
 
-/** Remote access was off before this page shared something, so it goes off with the last share. */
+/** This page has turned remote access on, so it turns it off after the last share. */
 let tunnelStartedHere = false;
 const attempts = new Map<string, AbortController>();
 
@@ -58,7 +58,7 @@ export function sharedPorts(exceptPath?: string): number[] {
 const whitelist = (allowedPorts: readonly number[]) =>
   ({ mode: 'whitelist', allowedPorts }) as const;
 
-/** The pairing address ends in "/join/" and the session code, and names the gateway of the previews too. */
+/** The pairing address ends with "/join/" and the session code. The previews are on the same gateway. */
 export function previewUrl(pairingUrl: string, code: string, port: number): string {
   const gateway = URL.canParse(pairingUrl) ? new URL(pairingUrl) : undefined;
   const domain = gateway?.host.replace(/^gateway\./, '') || PREVIEW_DOMAIN;
@@ -76,7 +76,7 @@ export async function syncPortAccess(ports: readonly number[] = sharedPorts()): 
   return status?.enabled === false ? { success: true } : answer;
 }
 
-/** Ends what the published projects (or all but one) do not need: the tunnel, or else single ports. */
+/** Closes the tunnel, or single ports, that the published projects (or all but one) no longer need. */
 async function closeUnused(exceptPath?: string): Promise<Result> {
   const ports = sharedPorts(exceptPath);
   if (!tunnelStartedHere || ports.length > 0) return syncPortAccess(ports);
@@ -103,14 +103,14 @@ interface Preview {
   readonly signal: AbortSignal;
 }
 
-/** The tunnel is up. If it was before, for other projects or for a phone, it does not know of this port yet. */
+/** Opens the port in the tunnel, which may have been open before for other projects or for a phone. */
 async function openPreview(
   { path, port, visibility, signal }: Preview,
   wasUp: boolean,
 ): Promise<Result<{ url: string }>> {
   signal.throwIfAborted();
   if (wasUp) {
-    // Never the other way round: in a public tunnel an open port is open to everyone.
+    // In this order, because in a public tunnel an open port is open to everyone.
     const changed = await changeVisibility(path, visibility);
     if (!changed.success) return changed;
     signal.throwIfAborted();
@@ -153,7 +153,7 @@ export async function publish(path: string, port: number, visibility: RemoteVisi
   });
 }
 
-/** What the attempt has opened by now, it closes again itself. */
+/** The attempt itself closes what it has already opened. */
 export function cancelPublish(path: string): void {
   attempts.get(path)?.abort();
   setShareState(path, { busy: false, error: null });
@@ -162,19 +162,19 @@ export function cancelPublish(path: string): void {
 export async function unpublish(path: string): Promise<void> {
   setShareState(path, { busy: true, error: null });
   const answer = await inTurn(() => closeUnused(path));
-  // The link works until the tunnel says otherwise.
+  // When closing fails, the link still works.
   const closed = answer.success ? { url: null, port: null } : { error: answer.error };
   setShareState(path, { busy: false, ...closed });
 }
 
-/** One for all: the tunnel has only one. */
+/** Changes the visibility for all projects, because they share the tunnel. */
 export async function setVisibility(path: string, visibility: RemoteVisibility): Promise<void> {
   setShareState(path, { error: null });
   const answer = await inTurn(() => changeVisibility(path, visibility));
   if (!answer.success) setShareState(path, { error: answer.error });
 }
 
-/** A preview ends with the command behind it, whichever project is on the screen. */
+/** Ends a preview when its command ends, also for projects that are not on screen. */
 async function followRuns(): Promise<void> {
   let before = runningProjects();
   subscribeRunner(() => {

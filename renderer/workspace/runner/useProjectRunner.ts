@@ -11,15 +11,15 @@ import {
   useRunnerState,
 } from './runnerStore';
 
-/** The host gives a process 1.5 seconds to go by itself. */
+/** The host gives a process 1.5 seconds to end by itself. */
 const LONGEST_END_MS = 5000;
 
-/** Takes over what the host says of a run whose start or end this page has missed. */
+/** Asks the host for the state, because this page may have missed the start or the end of a run. */
 async function readStatus(projectPath: string): Promise<void> {
   const before = getRunnerState(projectPath);
   const status = await bridge.projectRunner?.status?.(projectPath).catch(() => undefined);
   const now = getRunnerState(projectPath);
-  // What happened while we asked is newer than the answer.
+  // An event that came meanwhile is newer than the answer.
   const isCurrent = now === before;
   if (status?.running && (isCurrent || now.running)) {
     const { startedAt = null, url = now.url } = status;
@@ -45,7 +45,7 @@ function ended(projectPath: string): Promise<void> {
   });
 }
 
-/** The command of one project. The component that uses it has the project's path as its key. */
+/** The command of one project. Use the project's path as the key of the component. */
 export function useProjectRunner(projectPath: string) {
   const state = useRunnerState(projectPath);
   const [command, setCommand] = useState<string | null>(null);
@@ -60,7 +60,7 @@ export function useProjectRunner(projectPath: string) {
     void readScripts();
     void bridge.projectRunner
       ?.getConfig?.(projectPath)
-      // A command that was chosen meanwhile is newer.
+      // A command that was chosen meanwhile stays.
       .then(({ command: saved }) => setCommand((chosen) => chosen ?? saved))
       .catch(() => undefined);
   });
@@ -75,7 +75,7 @@ export function useProjectRunner(projectPath: string) {
     if (saved) setCommand((now) => (now === next ? saved.command : now));
   }
 
-  /** Without a text: the saved command, or else the suggested one. */
+  /** Runs this text, or else the saved command, or else the suggested one. */
   async function run(text?: string) {
     const typed = text?.trim();
     const chosen = typed || command || scripts?.command;
@@ -87,11 +87,11 @@ export function useProjectRunner(projectPath: string) {
     if (answer.success) return;
     const logs = `[failed to start: ${answer.error}]\n`;
     setRunnerState(projectPath, { running: false, exitCode: 1, logs });
-    // Another window may have been quicker.
+    // Another window may have started it first.
     await readStatus(projectPath);
   }
 
-  /** It runs until the host has told of its end. */
+  /** The command counts as running until the host reports its end. */
   async function stop() {
     setRunnerState(projectPath, { stopped: true });
     const call = bridge.projectRunner?.kill?.(projectPath);
@@ -99,7 +99,7 @@ export function useProjectRunner(projectPath: string) {
     if (answer.success) {
       await ended(projectPath);
       if (!getRunnerState(projectPath).running) return;
-      // A host that has restarted tells of no end.
+      // A host that was restarted does not report the end.
       await readStatus(projectPath);
     } else {
       showToast({ tone: 'danger', text: answer.error });

@@ -22,7 +22,7 @@ export function daemonWaitText(work: ServiceWork | null | undefined): string {
   return parts.length > 0 ? ` It is waiting for ${parts.join(', ')} to finish.` : '';
 }
 
-/** The app is newer than the service behind it, which keeps running for the sake of its work. */
+/** Shown while an older service still runs behind a newer app, because it has work to finish. */
 export function DaemonVersionBanner() {
   const [status, setStatus] = useState<Extract<ServiceStatus, { ok: true }>>();
   const [isHidden, setHidden] = useState(false);

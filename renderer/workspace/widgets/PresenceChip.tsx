@@ -45,7 +45,7 @@ async function readOthers(): Promise<string[]> {
   ];
 }
 
-/** Who else has this workspace open. */
+/** The other clients that have this workspace open. */
 export function PresenceChip() {
   const [others, setOthers] = useState<readonly string[]>([]);
   const reading = useRef(0);
@@ -66,7 +66,7 @@ export function PresenceChip() {
       <Chip
         role="img"
         aria-label={`${counted(others.length, 'other device')} connected`}
-        // The keyboard reads the tooltip here.
+        // With the focus, the chip shows its tooltip.
         tabIndex={0}
       >
         <Dot tone="success" />

@@ -14,14 +14,14 @@ import { useProviders } from '../../app/useProviders';
 import { UsageInline, UsageRow } from './UsageRow';
 import './UsagePanel.css';
 
-/** A press on the head leads to the next, round and round. */
+/** A click on the heading shows the next view. */
 const NEXT_VIEW = {
   title: { view: 'compact', name: 'compact' },
   compact: { view: 'full', name: 'extended' },
   full: { view: 'title', name: 'single line' },
 } as const;
 
-/** What is used of each provider's quota. */
+/** How much of each provider's quota is used. */
 export function UsagePanel() {
   const { settings } = useSettings();
   return showUsagePanelOf(settings) ? <Usage /> : null;
@@ -55,7 +55,7 @@ function Usage() {
   ];
   function itemsFor(target: Element): MenuEntries {
     const id = target.closest<HTMLElement>('[data-provider]')?.dataset.provider;
-    // The head can have the focus, a row cannot: there the keyboard finds all of them.
+    // Only the heading can have the focus, so its menu lists all providers for the keyboard.
     return id === undefined
       ? [...shown.map(hideItem), hidden.length > 0 && shown.length > 0 && 'line', ...showItems]
       : shown.filter((provider) => provider.id === id).map(hideItem);

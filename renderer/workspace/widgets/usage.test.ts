@@ -33,7 +33,7 @@ test.each([
   expect(pickUsageWindow({ windows })?.id).toBe(id),
 );
 
-test('what is left is shown, and coloured by what is used', () => {
+test('the figure shows the rest, and its colour depends on what is used', () => {
   const full = withQuota({ ...hours, utilization: 0.92 });
   const figure = { text: '8%', tone: 'danger', tip: '92% used · 8% left' };
   expect(providerFigure(full, 'remaining')).toEqual(figure);

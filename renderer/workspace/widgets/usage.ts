@@ -4,7 +4,7 @@ import type { ProviderRow } from '../../app/useProviders';
 
 export type UsageDisplay = 'used' | 'remaining';
 
-/** The windows that a person runs into first, by the names that providers give them. */
+/** The short windows, whose limits are reached first, by the names that providers use. */
 const SHORT_WINDOWS = new Set([
   'five_hour',
   'session',
@@ -20,7 +20,7 @@ const measuredWindows = (quota: QuotaInfo | undefined): MeasuredWindow[] =>
     (window): window is MeasuredWindow => typeof window.utilization === 'number',
   );
 
-/** The one to show where there is room for one: the short window, else the next to reset, else the fullest. */
+/** The window to show where there is room for one: the short one, else the next to reset, else the fullest. */
 export function pickUsageWindow(quota: QuotaInfo | undefined): MeasuredWindow | undefined {
   const windows = measuredWindows(quota);
   const short = windows.find(({ id }) => SHORT_WINDOWS.has(id.toLowerCase()));
@@ -34,7 +34,7 @@ export function pickUsageWindow(quota: QuotaInfo | undefined): MeasuredWindow | 
 
 const percentOf = ({ utilization }: MeasuredWindow) => Math.round(utilization * 100);
 
-/** Of the window that counts, how much is used. */
+/** How much is used of the window that is shown. */
 export function usagePercent({ quota }: Pick<ProviderRow, 'quota'>): number | undefined {
   const window = pickUsageWindow(quota);
   return window && percentOf(window);
@@ -43,13 +43,13 @@ export function usagePercent({ quota }: Pick<ProviderRow, 'quota'>): number | un
 export const displayPercent = (percent: number, display: UsageDisplay) =>
   display === 'remaining' ? Math.max(0, 100 - percent) : percent;
 
-/** By what is used, also where the rest is shown. Most of the time nothing needs a colour. */
+/** The colour depends on what is used, also where the rest is shown. Most of the time there is none. */
 export function usageSeverity(percent: number | undefined): 'danger' | 'warn' | undefined {
   if (percent === undefined || percent < 70) return undefined;
   return percent >= 90 ? 'danger' : 'warn';
 }
 
-/** Of ten. Any use at all shows. */
+/** How many of ten ticks are filled. Any use fills at least one. */
 export const litTicks = (percent: number) =>
   percent <= 0 ? 0 : Math.min(10, Math.max(1, Math.round(percent / 10)));
 
@@ -65,7 +65,7 @@ const figureOf = (percent: number, display: UsageDisplay): Figure => ({
   tip: `${percent}% used · ${100 - percent}% left`,
 });
 
-/** What one provider comes to, in a word. */
+/** The figure for one provider. */
 export function providerFigure(provider: ProviderRow, display: UsageDisplay): Figure {
   if (!provider.connected) return { text: 'off' };
   const percent = usagePercent(provider);
@@ -104,7 +104,7 @@ export function resetLeftText(resetsAt: number | undefined, now?: number): strin
   return text === 'resetting' ? 'resetting now' : `${text} left`;
 }
 
-/** Beside the provider's name: what is wrong, or which window the figure is of. */
+/** The text beside the provider's name: a problem, or the window that the figure is about. */
 export function usageSubtitle(provider: ProviderRow, isExtended: boolean): string {
   const { connected, error, plan, label, quota } = provider;
   if (!connected) return error || 'Not connected';

@@ -48,7 +48,7 @@ test('providers are hidden and shown again with the keyboard, and the head chang
   expect(saved.usagePanelView).toBe('title');
 });
 
-test('the banner names what the old service waits for, and why a restart failed', async () => {
+test('the banner says what the old service waits for, and why a restart failed', async () => {
   const stale = { running: null, app: '2.0.0' };
   const waitingFor = { terminals: [{ id: '1' }], agents: 2, company: 1 };
   const { answer } = installFakeBridge({
@@ -71,7 +71,7 @@ test('the banner names what the old service waits for, and why a restart failed'
   await expect.element(banner).not.toBeInTheDocument();
 });
 
-test('the chip counts the other devices, and goes with the last', async () => {
+test('the chip counts the other devices, and disappears with the last one', async () => {
   const device = (id: string, name: string) => ({ id, kind: 'remote', device: name, you: false });
   const { answer, emit } = installFakeBridge({
     'clients.list': [
