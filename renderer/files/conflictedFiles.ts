@@ -1,15 +1,5 @@
-import type { FileStatus } from '@brenvik/shared-types';
 import { pathInside } from '../app/format';
-import { lastGitStatus } from './gitStatus';
-import { isConflictCode } from './merge/mergeSides';
-
-const isInConflict = ({ index, working_dir }: FileStatus) => isConflictCode(index, working_dir);
-
-/** As far as the page knows by now. */
-function conflictedFilesOf(repository: string): readonly { readonly path: string }[] {
-  const answer = lastGitStatus(repository);
-  return answer?.success ? answer.status.files.filter(isInConflict) : [];
-}
+import { conflictedFilesOf } from './merge/mergeState';
 
 export function repoRelativePath(
   path: string,

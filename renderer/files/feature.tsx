@@ -1,6 +1,5 @@
 import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import type { Feature } from '../app/features/feature';
-import { notYet } from '../app/features/notYet';
 import { loadOnUse } from '../app/loadOnUse';
 import type {
   CommitBoxProps,
@@ -51,7 +50,9 @@ export default {
       title: 'Pull requests',
       icon: 'pull',
       order: 3,
-      component: notYet('Pull requests are'),
+      component: loadOnUse(
+        async () => (await import('./pulls/PullRequestsPanel')).PullRequestsPanel,
+      ),
     },
   ],
 } satisfies Feature;

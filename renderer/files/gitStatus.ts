@@ -15,17 +15,13 @@ interface StatusRead {
 const SHARED_MS = 4500;
 
 const reads = new Map<string, StatusRead>();
-const lastAnswers = new Map<string, StatusAnswer>();
-/** What was last heard of a repository; nobody is asked. */
-export const lastGitStatus = (repository: string) => lastAnswers.get(repository);
 
 function read(repository: string): StatusRead['answer'] {
   const answer = Promise.resolve(bridge.git?.status(repository) ?? null).catch(() => null);
   const started: StatusRead = { answer };
   reads.set(repository, started);
-  void answer.then((status) => {
+  void answer.then(() => {
     started.endedAt = performance.now();
-    if (status) lastAnswers.set(repository, status);
   });
   return answer;
 }

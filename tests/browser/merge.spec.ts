@@ -5,7 +5,7 @@ import { expect, test } from '../support/test';
 const FENCE = 'the fence\n'.repeat(9);
 
 test('a merge with two conflicts is settled side by side and committed', async ({
-  workspace: { page, app },
+  workspace: { app },
   project,
   home,
 }) => {

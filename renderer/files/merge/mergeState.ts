@@ -49,6 +49,10 @@ export function refreshMergeState(repository: string): Promise<void> {
   return entry.reading;
 }
 
+/** As far as the page knows by now. */
+export const conflictedFilesOf = (repository: string) =>
+  entries.get(repository)?.value.conflictedFiles ?? [];
+
 function schedule(repository: string, entry: Entry): void {
   const isShown = [...entry.listeners].some((listener) => listener.isShown);
   const everyMs = isShown ? POLL_SHOWN_MS : POLL_IDLE_MS;

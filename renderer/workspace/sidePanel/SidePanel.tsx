@@ -22,6 +22,7 @@ import { closeDeletedFiles, discardEdits, moveOpenFiles } from '../../files/edit
 import { requestEditorReveal } from '../../files/editor/revealRequests';
 import { CommitBox, FileTree, MergeEditor } from '../../files/feature';
 import { useConflictsAppeared } from '../../files/merge/mergeState';
+import { safeHttpsUrl } from '../../files/pulls/pullRequests';
 import { PanelPage } from './PanelPage';
 import {
   BROWSER_TAB,
@@ -336,8 +337,6 @@ const terminalDrag = ({ id, label }: { id: string; label: string }) => ({
 });
 
 function openUrl(address: string): void {
-  const url = URL.parse(address);
-  // A name or a password in an address can make one site look like another.
-  if (url?.protocol !== 'https:' || url.username || url.password) return;
-  bridge.shell?.openExternal?.(url.href).catch(() => undefined);
+  const url = safeHttpsUrl(address);
+  if (url) bridge.shell?.openExternal?.(url).catch(() => undefined);
 }
