@@ -4,7 +4,7 @@ import type { ShellWindow } from '@brenvik/shell/contract';
 import { daemonPreferred } from '@brenvik/state';
 import { handle, listen } from './pageChannels';
 import { STATE_DIR } from './stateDir';
-import { broadcastToRenderers, getAllWindows, onWindowTracked, pageBacklog } from './windowManager';
+import { broadcastToRenderers, getAllWindows, onWindowTracked } from './windowManager';
 
 export const hostBus = createHostBus();
 export const { router: hostRouter, events: hostEvents, clients: hostClients } = hostBus;
@@ -58,11 +58,16 @@ export function installHostBridge(): void {
     handle(channel, (window, args) => hostRouter.invoke(windowContext(window), channel, args));
   });
   onWindowTracked(attachWindow);
-  hostEvents.subscribe(({ channel, args, target }) => {
-    const event = channel as keyof Events;
-    if (!target) broadcastToRenderers(event, ...(args as Events[typeof event]));
-    else windowForClient(target)?.send(channel, ...args);
-  }, pageBacklog);
+  hostEvents.subscribe(
+    ({ channel, args, target }) => {
+      const event = channel as keyof Events;
+      if (!target) broadcastToRenderers(event, ...(args as Events[typeof event]));
+      else windowForClient(target)?.send(channel, ...args);
+    },
+    async (clientId) => {
+      await windowForClient(clientId)?.hasHandled(true);
+    },
+  );
 }
 
 function attachWindow(window: ShellWindow): void {

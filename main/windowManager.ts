@@ -49,21 +49,3 @@ export function sendToPage<C extends keyof Events>(
 ): void {
   if (window.isOpen) window.send(channel, ...args);
 }
-
-const PAGE_STUCK_MS = 1_000;
-const lastTook = new WeakMap<ShellWindow, { bytes: number; at: number }>();
-
-/** What the slowest page has still to take; one that takes nothing for a while holds up nobody. */
-export function pageBacklog(): number {
-  const now = performance.now();
-  return Math.max(
-    0,
-    ...getAllWindows().map((window) => {
-      const { backlog: bytes } = window;
-      const known = lastTook.get(window);
-      const takes = bytes === 0 || !known || bytes < known.bytes;
-      lastTook.set(window, { bytes, at: takes ? now : known.at });
-      return takes || now - known.at < PAGE_STUCK_MS ? bytes : 0;
-    }),
-  );
-}

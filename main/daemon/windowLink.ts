@@ -14,9 +14,6 @@ import { PendingCalls } from './pendingCalls';
 /** Longer than the whole start of service and host: whoever asked early is answered by the host that comes. */
 export const READY_TIMEOUT_MS = 45_000;
 const MAX_QUEUED = 200;
-/** What may lie between this process and the page until the service has to wait. */
-const MOST_WITH_PAGE = 1024 * 1024;
-const LOOK_AGAIN_MS = 5;
 
 /** The host moved into this process while a request waited: the caller answers it here. No page sees this. */
 export class MovedToApp extends Error {
@@ -30,7 +27,7 @@ export interface LinkedWindow {
   readonly isFocused: boolean;
   readonly isVisible: boolean;
   readonly isOpen: boolean;
-  readonly backlog: number;
+  hasHandled(whenIdle: boolean): Promise<boolean>;
   send(channel: string, ...args: unknown[]): void;
 }
 
@@ -134,12 +131,18 @@ export class WindowLink {
     }
     const headers = { Authorization: `Bearer ${this.road.service.getToken()}` };
     const address = `ws://127.0.0.1:${this.road.hostPort()}/client`;
-    const socket = new WebSocket(address, { headers, handshakeTimeout: HANDSHAKE_MS });
+    const socket = new WebSocket(address, {
+      headers,
+      handshakeTimeout: HANDSHAKE_MS,
+      autoPong: false,
+    });
     this.socket = socket;
     socket.on('open', () => this.opened());
     socket.on('message', (data, isBinary) => {
       if (!isBinary) this.hear(readRecord(String(data)));
     });
+    // The host asks how far its messages have been read, and that is the page's to say.
+    socket.on('ping', (mark) => void this.window.hasHandled(true).then(() => socket.pong(mark)));
     socket.on('error', () => {});
     socket.on('close', () => this.lost());
   }
@@ -219,25 +222,8 @@ export class WindowLink {
     } else if (type === 'event' && typeof channel === 'string') {
       const list = Array.isArray(args) ? args : [];
       if (channel === IPC.desktopHost.service) void this.serve(list[0]);
-      else if (this.window.isOpen) {
-        this.window.send(channel, ...list);
-        this.waitForPage();
-      }
+      else if (this.window.isOpen) this.window.send(channel, ...list);
     }
-  }
-
-  private readonly isPageBehind = () => this.window.isOpen && this.window.backlog > MOST_WITH_PAGE;
-
-  /** Reading on would only pile up here what the page cannot take yet. */
-  private waitForPage(): void {
-    const { socket } = this;
-    if (!socket || socket.isPaused || !this.isPageBehind()) return;
-    socket.pause();
-    const look = setInterval(() => {
-      if (this.isPageBehind()) return;
-      clearInterval(look);
-      socket.resume();
-    }, LOOK_AGAIN_MS);
   }
 
   /** The host asks for what only the desktop can do. */

@@ -12,7 +12,6 @@ export function fakeWindow() {
     isOpen: true,
     isFocused: true,
     isVisible: true,
-    backlog: 0,
     hasHandled: async () => true,
     send: (...event: [channel: string, ...args: unknown[]]) => heard.push(event),
     on: (event: string, listener: () => void) => {

@@ -17,14 +17,16 @@ interface Link {
   greeted?: Hello;
   /** "*" stands for every channel. */
   readonly channels: Set<string>;
-  /** Bytes that the client has not taken yet, and when it last took some. */
-  unread: number;
-  tookAt: number;
+  /** Who waits for the client to have read so far, and how many have waited before them. */
+  readonly marks: (() => void)[];
+  marksRead: number;
+  /** When the client last had read something, or everything. */
+  readAt: number;
 }
 
-/** Nobody waits for a client that has taken nothing for this long, and none may hold more memory than this. */
-const STUCK_MS = 1_000;
-const MAX_UNREAD_BYTES = 64 * 1024 * 1024;
+/** A client that has read nothing for this long, and for which this much waits, is as good as gone. */
+const GONE_MS = 30_000;
+const MOST_WAITING_BYTES = 64 * 1024 * 1024;
 const GREETING_MS = 10_000;
 const DESKTOP_ONLY = 'desktopHost:';
 /** What the host may ask of a paired device: the rest, such as the clipboard or the trash, is this computer's own. */
@@ -59,12 +61,24 @@ export function startClientLinks(
       forget(before);
       before.socket.terminate();
     }
-    const link: Link = { socket, caller, channels: new Set(), unread: 0, tookAt: 0 };
+    const link: Link = {
+      socket,
+      caller,
+      channels: new Set(),
+      marks: [],
+      marksRead: 0,
+      readAt: performance.now(),
+    };
     links.set(clientId, link);
     const patience = setTimeout(() => socket.close(1002, 'No greeting came'), GREETING_MS);
     socket.on('close', () => {
       clearTimeout(patience);
       forget(link);
+      for (const read of link.marks.splice(0)) read();
+    });
+    socket.on('pong', (count) => {
+      link.readAt = performance.now();
+      for (; link.marksRead < Number(count); link.marksRead += 1) link.marks.shift()?.();
     });
     socket.on('message', (data, isBinary) => {
       const message = isBinary ? undefined : readMessage(String(data));
@@ -147,14 +161,17 @@ export function startClientLinks(
     }
   }
 
-  /** Floods slow down to the slowest client that still reads. */
-  function backlog(): number {
-    const now = performance.now();
-    const reading = [...links.values()].filter(({ tookAt }) => now - tookAt < STUCK_MS);
-    return Math.max(0, ...reading.map(({ unread }) => unread));
+  /** A ping travels behind all that was sent before it, and comes back when the client has read so far. */
+  function taken(clientId: string): Promise<void> | undefined {
+    const link = links.get(clientId);
+    if (link?.socket.readyState !== link?.socket.OPEN) return undefined;
+    return new Promise((resolve) => {
+      link?.marks.push(resolve);
+      link?.socket.ping(String(link.marksRead + link.marks.length));
+    });
   }
   // As long as the service lives; without a client it costs nothing.
-  events.subscribe(deliver, backlog);
+  events.subscribe(deliver, taken);
 
   /** To one client, whatever it subscribed to. */
   function tell(clientId: string, channel: string, ...args: readonly unknown[]): void {
@@ -178,17 +195,12 @@ const send = (link: Link, message: HostMessage) => sendText(link, encode(message
 function sendText(link: Link, text: Buffer): void {
   const { socket } = link;
   if (socket.readyState !== socket.OPEN) return;
-  if (link.unread > MAX_UNREAD_BYTES) {
-    // While it lives it comes back and asks anew.
-    socket.terminate();
-    return;
-  }
-  if (link.unread === 0) link.tookAt = performance.now();
-  link.unread += text.length;
-  socket.send(text, { binary: false }, () => {
-    link.unread -= text.length;
-    link.tookAt = performance.now();
-  });
+  const now = performance.now();
+  if (socket.bufferedAmount === 0) link.readAt = now;
+  // If it lives after all, it comes back and asks anew.
+  const isGone = socket.bufferedAmount > MOST_WAITING_BYTES && now - link.readAt > GONE_MS;
+  if (isGone) socket.terminate();
+  else socket.send(text, { binary: false });
 }
 
 const isText = (value: unknown) => typeof value === 'string';

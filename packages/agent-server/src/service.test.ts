@@ -168,6 +168,7 @@ test('a paired device can use the channels for its owner, and a guest only those
   expect(await allowed(guest)).toEqual(['place:get']);
 
   await window.ask('terminal:create', 'tab', home, 80, 24);
+  for (const client of [device, guest]) await client.ask('terminal:create', 'tab', home);
   await run(window, 'tab', 'echo $((6*7))', '42');
   await window.ask('settings:updatePreferences', { zoomLevel: 1 });
   await window.ask('place:set', { openProjectPaths: [], activeProjectPath: null, by: 'desktop' });

@@ -7,18 +7,16 @@ export interface HostEvent {
   readonly target?: string;
 }
 
-/**
- * How many characters a carrier still holds for its slowest client. Whoever sends floods slows down by it, so a
- * client that takes nothing for seconds must not count: the carrier closes it, or skips for it.
- */
-export type Backlog = () => number;
+/** Ends when the client has read all that was sent to it so far, or has gone. */
+export type Taken = (clientId: string) => Promise<void> | undefined;
 
 /** The bus on which the host speaks to its clients. Whoever carries events to a client subscribes. */
 export class HostEvents {
-  private readonly listeners = new Map<(event: HostEvent) => void, Backlog | undefined>();
+  private readonly listeners = new Map<(event: HostEvent) => void, Taken | undefined>();
 
-  subscribe(listener: (event: HostEvent) => void, backlog?: Backlog): Stop {
-    this.listeners.set(listener, backlog);
+  /** Whoever prints floods waits for `taken` now and then; a carrier without it counts as always ready. */
+  subscribe(listener: (event: HostEvent) => void, taken?: Taken): Stop {
+    this.listeners.set(listener, taken);
     return () => this.listeners.delete(listener);
   }
 
@@ -30,11 +28,8 @@ export class HostEvents {
     this.publish({ channel, args, target: clientId });
   }
 
-  /** What lies between the host and the slowest of all clients. */
-  backlog(): number {
-    let greatest = 0;
-    for (const held of this.listeners.values()) greatest = Math.max(greatest, held?.() ?? 0);
-    return greatest;
+  async taken(clientId: string): Promise<void> {
+    await Promise.all([...this.listeners.values()].map((taken) => taken?.(clientId)));
   }
 
   private publish(event: HostEvent): void {

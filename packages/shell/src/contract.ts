@@ -129,10 +129,11 @@ export interface ShellWindow {
   capture(options?: { readonly maxWidth?: number; readonly quality?: number }): Promise<Uint8Array>;
   /** An event for the page. Order per window is kept. */
   send(channel: string, ...args: unknown[]): void;
-  /** Whether the page has handled all events sent so far. False: it was loaded again or closed first. */
-  hasHandled(): Promise<boolean>;
-  /** Bytes of sent events that the page has not taken yet. A sender of floods waits until they are fewer. */
-  readonly backlog: number;
+  /**
+   * Whether the page has handled all events sent so far. False: it was loaded again or closed first. Senders of floods
+   * ask for an answer `whenIdle`, so that keys and drawing come first.
+   */
+  hasHandled(whenIdle?: boolean): Promise<boolean>;
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off;
 }
 

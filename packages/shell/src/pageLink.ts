@@ -48,10 +48,6 @@ export class PageLink {
   get isConnected(): boolean {
     return this.#page?.readyState === 1;
   }
-  /** Bytes that the page has not taken yet. */
-  get backlog(): number {
-    return this.#page?.bufferedAmount ?? 0;
-  }
 
   attach(line: Line, socket: WebSocket): void {
     if (line === 'page') {

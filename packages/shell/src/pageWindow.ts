@@ -59,10 +59,6 @@ export abstract class PageWindow implements ShellWindow {
   abstract toggleTools(): Promise<void>;
   abstract capture(options?: { maxWidth?: number; quality?: number }): Promise<Uint8Array>;
 
-  get backlog(): number {
-    return this.link.backlog;
-  }
-
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): Off {
     return this.events.on(event, listener);
   }
@@ -72,11 +68,11 @@ export abstract class PageWindow implements ShellWindow {
   }
 
   /** Events and this question travel on one connection, so the answer comes after the events were handled. */
-  hasHandled(): Promise<boolean> {
+  hasHandled(whenIdle = false): Promise<boolean> {
     if (!this.link.isConnected) return Promise.resolve(false);
     this.#lastQuestion += 1;
     const question = this.#lastQuestion;
-    this.link.send('~ping', [question]);
+    this.link.send('~ping', [question, whenIdle]);
     return new Promise((resolve) => this.#unanswered.set(question, resolve));
   }
 

@@ -46,31 +46,18 @@ test('only the client that decides the size answers the questions of programs', 
   expect(host.callsOf('terminal.write')).toHaveLength(1);
 });
 
-test('output that is too fast to read is skipped, and the host sends the whole screen again', async () => {
-  const { print, shown } = session('flood');
+test('what a joined shell shows is read in the size that it has', async () => {
+  const { made, print, shown } = session('joined');
+  print('\x1b]133;E;half a mark');
   host.answer('terminal.create', async () => {
-    await new Promise((resolve) => setTimeout(resolve, 10));
-    print('stale');
-    print('\x1bcas it stands\r\n');
+    print(`\x1bc${'long'.repeat(25)}\r\n`);
     print('and what follows');
-    return { success: true, cols: 80, rows: 24 };
+    return { success: true, cols: 100, rows: 24 };
   });
-  for (let piece = 0; piece < 80; piece += 1) print('old news\r\n'.repeat(6500));
+  await made.open();
 
-  await expect.poll(shown).toBe('as it stands\nand what follows');
-  expect(host.callsOf('terminal.create')).toEqual([['flood', '/garden', undefined, undefined]]);
-});
-
-test('a flood stands still as soon as the user stops it', async () => {
-  const { made, print } = session('stopped');
-  const asks = () => host.callsOf('terminal.create').length;
-  made.term.input('\x03');
-  expect(asks()).toBe(0);
-  for (let piece = 0; piece < 20; piece += 1) print('old news\r\n'.repeat(6500));
-  made.term.input('a');
-  expect(asks()).toBe(0);
-  made.term.input('\x03');
-  expect(asks()).toBe(1);
+  expect(shown()).toBe(`${'long'.repeat(25)}\nand what follows`);
+  expect(made.term.buffer.active.getLine(1)?.isWrapped).toBe(false);
 });
 
 test('a session without a pane is removed when its shell ends', () => {

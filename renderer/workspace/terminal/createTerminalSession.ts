@@ -11,7 +11,6 @@ import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
 import { isCompactLayout } from '../../app/compactLayout';
 import { applyMark, type CommandBlock, clearBlocks, jumpToBlock } from './commandBlocks';
-import { createOutputQueue } from './outputQueue';
 import { parseShellMarks } from './shellMarks';
 import { isAppChord, paneKey, readlineBytes } from './terminalKeys';
 import { releaseGpu } from './terminalRenderer';
@@ -104,9 +103,6 @@ function createEmulator(theme: ITheme) {
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they begin with ESC
 const ANSWER = /^\x1b(\[[?>=]?[\d;]*(\$y|[cnRt])|[P\]])/;
 
-/** Control with C, Z and backslash. */
-const STOPS: readonly string[] = ['\x03', '\x1a', '\x1c'];
-
 export function createTerminalSession(
   id: string,
   cwd: string,
@@ -115,38 +111,23 @@ export function createTerminalSession(
   const { term, fit, search } = createEmulator(theme);
   const blocks: CommandBlock[] = [];
   let carry = '';
-  /** Output was dropped; what comes is of use again from the next full picture on. */
-  let isLost = false;
+  /** Output that waits until the size is known. */
+  let held: string[] | undefined;
 
-  const output = createOutputQueue({
-    write(text, done) {
-      const parsed = parseShellMarks(text, carry);
-      carry = parsed.carry;
-      const last = parsed.segments.length - 1;
-      if (last < 0) queueMicrotask(done);
-      for (const [place, { text: part, mark }] of parsed.segments.entries()) {
-        term.write(part, () => {
-          if (mark && !session.ended) applyMark(term, cwd, blocks, mark);
-          if (place === last) done();
-        });
-      }
-    },
-    onSkip() {
-      isLost = true;
-      void session.open();
-    },
-  });
-
-  function hear(text: string): void {
-    if (isLost && text.startsWith(RESET)) {
-      isLost = false;
-      carry = '';
+  function read(text: string): void {
+    // A new picture does not continue what came before.
+    const parsed = parseShellMarks(text, text.startsWith(RESET) ? '' : carry);
+    carry = parsed.carry;
+    for (const { text: part, mark } of parsed.segments) {
+      term.write(part, () => {
+        if (mark && !session.ended) applyMark(term, cwd, blocks, mark);
+      });
     }
-    if (!isLost) output.add(text);
   }
+  const hear = (text: string) => (held ? void held.push(text) : read(text));
 
   async function open(size?: { cols: number; rows: number }): Promise<TerminalCreateAnswer> {
-    output.hold();
+    held = [];
     const { terminal } = bridge;
     const answer = terminal?.create
       ? await ask(
@@ -161,9 +142,10 @@ export function createTerminalSession(
       // What it shows was drawn for this size.
       resizeTo(answer.cols, answer.rows);
     }
-    isLost = false;
-    output.release();
-    await output.caughtUp();
+    const came = held;
+    held = undefined;
+    came.forEach(read);
+    await new Promise<void>((resolve) => term.write('', resolve));
     session.isOpen = answer.success;
     return answer;
   }
@@ -181,7 +163,6 @@ export function createTerminalSession(
     // Whoever decides the size answers for all: a program that hears two answers takes one for typed text.
     if (!session.owner && ANSWER.test(data)) return;
     bridge.terminal?.write?.(id, data).catch(() => undefined);
-    if (STOPS.includes(data)) output.hurry();
   }
 
   function filterKey(event: KeyboardEvent): boolean {
@@ -225,7 +206,7 @@ export function createTerminalSession(
       session.dispose();
       return;
     }
-    output.add(`\r\n\x1b[2m[process exited with code ${exitCode}]\x1b[0m\r\n`);
+    hear(`\r\n\x1b[2m[process exited with code ${exitCode}]\x1b[0m\r\n`);
     term.options.disableStdin = true;
     session.view.onExit(exitCode);
   }

@@ -1,18 +1,56 @@
 import { statSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
 import { failure, messageOf, type Result } from '@brenvik/shared-types';
 import type { IPty } from 'node-pty';
 import type { HostCore } from '../hostCore';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { endShell } from '../terminal/endProcesses';
 import { getLoginShellEnv } from '../terminal/loginShellEnv';
-import { OutputFlow } from '../terminal/outputFlow';
-import { MOST_WITH_CLIENTS, paceOf } from '../terminal/pace';
 import { terminalEnvironment, userShell } from '../terminal/shellEnvironment';
 import { spawnPty } from '../terminal/spawnPty';
 import { createAddressFinder } from './localAddress';
 
 /** Wide, so that no address is broken in two. */
 const SIZE = { cols: 200, rows: 50 };
+
+/** Pages keep about as much of what a command prints, in characters. */
+const KEPT = 256 * 1024;
+/** A client that reads nothing for this long holds up no other. */
+const PATIENCE_MS = 1000;
+
+/** What a command prints, on its way to all clients. While they read, only the latest of it waits for them. */
+class RunLog {
+  private waiting = '';
+  private isSending = false;
+
+  constructor(
+    private readonly core: HostCore,
+    private readonly projectPath: string,
+  ) {}
+
+  add(text: string): void {
+    this.waiting += text;
+    if (this.waiting.length > 2 * KEPT) this.waiting = this.waiting.slice(-KEPT);
+    if (!this.isSending) void this.sendOn();
+  }
+
+  flush(): void {
+    const { projectPath, waiting: data } = this;
+    this.waiting = '';
+    if (data) this.core.events.emit('projectRunner:output', { projectPath, data });
+  }
+
+  private async sendOn(): Promise<void> {
+    const { clients, events } = this.core;
+    this.isSending = true;
+    while (this.waiting) {
+      this.flush();
+      const read = clients.list().map(({ clientId }) => events.taken(clientId));
+      await Promise.race([Promise.all(read), pause(PATIENCE_MS)]);
+    }
+    this.isSending = false;
+  }
+}
 
 export interface ProjectRun {
   readonly startedAt: number;
@@ -42,17 +80,13 @@ export async function startProjectRun(
 
   const run: ProjectRun = { startedAt: Date.now(), end: () => endShell(pty.pid) };
   const findAddress = createAddressFinder();
-  const flow = new OutputFlow((data) => {
-    run.url ??= findAddress(data);
-    core.events.emit('projectRunner:output', { projectPath, data });
-  });
-  const pace = paceOf(pty, () => core.events.backlog() > MOST_WITH_CLIENTS);
+  const log = new RunLog(core, projectPath);
   pty.onData((text) => {
-    flow.add(text);
-    pace();
+    run.url ??= findAddress(text);
+    log.add(text);
   });
   pty.onExit(({ exitCode, signal }) => {
-    flow.flush();
+    log.flush();
     ended();
     const code = exitCode || (signal ? 128 + signal : 0);
     core.events.emit('projectRunner:exit', { projectPath, exitCode: code });

@@ -1,7 +1,7 @@
 import { Unicode11Addon } from '@xterm/addon-unicode11';
 import headless, { type Terminal } from '@xterm/headless';
 import { expect, test } from 'vitest';
-import { hiddenLength, Screen } from './screen';
+import { Screen, withoutHidden } from './screen';
 
 const SIZE = { cols: 40, rows: 10 };
 
@@ -65,8 +65,9 @@ test.each([
 
 test('a flood leaves the history that reading all of it would leave', async () => {
   const lines = Array.from({ length: 150_000 }, (_, line) => `line ${line}\tof many`).join('\r\n');
-  expect(hiddenLength(lines, 10_010)).toBeGreaterThan(lines.length * 0.9);
-  expect(hiddenLength(`\x1b[31m${lines}`, 10_010)).toBe(0);
+  expect(withoutHidden(lines, 10_010).length).toBeLessThan(lines.length * 0.1);
+  const colored = `begin\r\n\x1b[31m${lines}`;
+  expect(withoutHidden(colored, 10_010)).toBe(colored);
 
   const screen = new Screen(SIZE, () => {});
   screen.write('begin\r\n');

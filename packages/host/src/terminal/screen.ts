@@ -5,14 +5,18 @@ import { rowsInUse, rowsText, stateText } from './screenText';
 
 export const HISTORY_LINES = 10_000;
 /** Read at one go, in characters: a few milliseconds, in which no key of another terminal is heard. */
-const PIECE = 64 * 1024;
+const PIECE = 16 * 1024;
 /** While text streams in it waits: what scrolls out of the history meanwhile needs no reading. */
 const CALM_MS = 20;
-const FLOOD = 4 * 1024 * 1024;
-/** Looking for such text pays after this much has come. */
+/** Looking for such text pays after this much has come, in characters. */
 const SIFT_EVERY = 1024 * 1024;
+/** What may wait to be read. A user who stops a flood sees it stand still when that is read. */
+const MOST_UNREAD = 2 * SIFT_EVERY;
 const ROWS_AT_ONCE = 200;
 const MARKED_COMMANDS = 300;
+
+const HOLD_DRAWING = '\x1b[?2026h';
+const DRAW = '\x1b[?2026l';
 
 interface Mark {
   readonly line: IMarker;
@@ -36,17 +40,19 @@ async function readInTurns(): Promise<void> {
 }
 
 /**
- * The part of a flood that has scrolled out of sight and out of the history before anyone could look. Only plain lines
- * may go: anything else changes how the rest looks.
+ * A flood without what has scrolled out of sight and out of the history before anyone could look. Only plain lines may
+ * go: anything else changes how the rest looks. The first one stays, as it may be the end of something else.
  */
-export function hiddenLength(text: string, keptLines: number): number {
+export function withoutHidden(text: string, keptLines: number): string {
+  const start = text.indexOf('\n') + 1;
   let end = text.length;
-  for (let line = 0; line < keptLines && end > 0; line += 1)
-    end = text.lastIndexOf('\r\n', end - 1);
-  if (end <= 0) return 0;
+  for (let line = 0; line < keptLines && end > start; line += 1) {
+    end = text.lastIndexOf('\n', end - 2) + 1;
+  }
+  if (start === 0 || end <= start) return text;
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones that only move on in a line
-  const special = text.slice(0, end).search(/[^\x07-\x0d\x20-\x7e\xa0-\uffff]/);
-  return special < 0 ? end : 0;
+  const special = text.slice(start, end).search(/[^\x07-\x0d\x20-\x7e\xa0-\uffff]/);
+  return special < 0 ? text.slice(0, start) + text.slice(end) : text;
 }
 
 /** Knows what a terminal shows, its modes and its history, by reading along. */
@@ -55,7 +61,8 @@ export class Screen {
   private readonly steps: Step[] = [];
   private readonly marks: Mark[] = [];
   /** Characters that are not read yet. */
-  unread = 0;
+  private unread = 0;
+  private hasRead: (() => void) | undefined;
   private unsifted = 0;
   private writtenAt = 0;
   /** Steps that somebody waits for. */
@@ -92,6 +99,7 @@ export class Screen {
     this.unsifted += text.length;
     this.writtenAt = performance.now();
     this.steps.push(text);
+    if (this.unsifted > SIFT_EVERY) this.sift();
     this.readWhenDue();
   }
 
@@ -105,6 +113,20 @@ export class Screen {
     this.steps.splice(0, this.steps.length, ...asked);
     clearTimeout(this.calm);
     if (asked.length === 0) waiting.delete(this);
+  }
+
+  /** So much waits to be read that the program should wait, too. */
+  get isFull(): boolean {
+    return this.unread > MOST_UNREAD;
+  }
+
+  /** Ends when more can be written. */
+  async room(): Promise<void> {
+    while (this.isFull) {
+      await new Promise<void>((resolve) => {
+        this.hasRead = resolve;
+      });
+    }
   }
 
   /** Ends when everything written so far is on the screen. */
@@ -131,15 +153,16 @@ export class Screen {
 
   /**
    * What brings any terminal to this very state, once everything written so far is read. What is written meanwhile
-   * waits, so the pieces fit together.
+   * waits, so the pieces fit together. Nobody sees them arrive one by one.
    */
-  async capture(): Promise<string[]> {
-    return ['\x1bc', ...(await this.take(stateText))];
+  async capture(withHistory = true): Promise<string[]> {
+    const pieces = await this.take(withHistory, stateText);
+    return [`\x1bc${HOLD_DRAWING}`, ...pieces, DRAW];
   }
 
   /** Only the lines, as a printout that ends below the last one. */
   async printout(): Promise<string> {
-    return (await this.take(() => '')).join('');
+    return (await this.take(true, () => '')).join('');
   }
 
   /** One piece of the work that waits. */
@@ -149,6 +172,7 @@ export class Screen {
       const text = this.takeText();
       await new Promise<void>((resolve) => this.terminal.write(text, resolve));
       this.unread -= text.length;
+      this.hasRead?.();
     } else if (step) {
       const isDone = typeof step === 'function' ? step() : this.takeSize(step);
       if (isDone) {
@@ -160,15 +184,19 @@ export class Screen {
   }
 
   /** Every line, a part at each turn, and what `last` says when all of them are taken. */
-  private take(last: (terminal: Terminal) => string): Promise<string[]> {
+  private take(withHistory: boolean, last: (terminal: Terminal) => string): Promise<string[]> {
     return new Promise((resolve) => {
       const pieces: string[] = [];
-      let row = 0;
+      let row = -1;
       this.add(() => {
         const buffer = this.terminal.buffer.normal;
+        const isFirst = row < 0;
+        if (isFirst) row = withHistory ? 0 : buffer.baseY;
         const rows = rowsInUse(buffer);
         const end = Math.min(row + ROWS_AT_ONCE, rows);
-        pieces.push(rowsText(buffer, row, end, this.marksByRow()));
+        const text = rowsText(buffer, row, end, this.marksByRow());
+        // The first row begins no new line, whatever lies above it.
+        pieces.push(isFirst && row > 0 ? text.replace(/^\r\n/, '') : text);
         row = end;
         if (row < rows) return false;
         resolve([...pieces, last(this.terminal)]);
@@ -186,7 +214,7 @@ export class Screen {
   private readWhenDue(): void {
     if (this.steps.length === 0) return;
     const isCalm = performance.now() - this.writtenAt >= CALM_MS - 1;
-    if (this.wanted > 0 || this.unread > FLOOD || isCalm) {
+    if (this.wanted > 0 || this.isFull || isCalm) {
       waiting.add(this);
       void readInTurns();
     } else {
@@ -203,7 +231,6 @@ export class Screen {
   }
 
   private takeText(): string {
-    if (this.unsifted > SIFT_EVERY) this.sift();
     let text = '';
     while (typeof this.steps[0] === 'string' && text.length < PIECE) text += this.steps.shift();
     if (text.length > PIECE) this.steps.unshift(text.slice(PIECE));
@@ -215,9 +242,9 @@ export class Screen {
     const other = this.steps.findIndex((step) => typeof step !== 'string');
     const count = other < 0 ? this.steps.length : other;
     const text = this.steps.slice(0, count).join('');
-    const hidden = hiddenLength(text, HISTORY_LINES + this.terminal.rows);
-    this.unread -= hidden;
-    if (hidden > 0) this.steps.splice(0, count, text.slice(hidden));
+    const rest = withoutHidden(text, HISTORY_LINES + this.terminal.rows);
+    this.unread -= text.length - rest.length;
+    if (rest !== text) this.steps.splice(0, count, rest);
   }
 
   private keepMark(body: string): boolean {

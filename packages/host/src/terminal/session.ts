@@ -2,16 +2,13 @@ import type { TerminalInfo, TerminalSize } from '@brenvik/shared-types';
 import type { IPty } from 'node-pty';
 import type { HostCore } from '../hostCore';
 import { endShell } from './endProcesses';
+import { Follower } from './follower';
 import { OutputFlow } from './outputFlow';
 import { OutputLog } from './outputLog';
-import { MOST_WITH_CLIENTS, paceOf } from './pace';
 import { type ProcessRow, workingFolder } from './processes';
 import type { SavedTerminal } from './savedTerminals';
 import { Screen } from './screen';
 import { ShellWatch } from './shellWatch';
-
-/** Characters that the screen may have before it to read. */
-const MOST_UNREAD = 8 * 1024 * 1024;
 
 /** One shell with its screen. It lives until its process has ended, whoever looks at it. */
 export class Session {
@@ -20,8 +17,7 @@ export class Session {
   readonly watch: ShellWatch;
   private openedAt = Date.now();
   pinned = false;
-  /** Clients that have had everything this terminal shows. */
-  readonly followers = new Set<string>();
+  private readonly followers = new Map<string, Follower>();
   private readonly flow = new OutputFlow((text) => this.send(text));
   private readonly dataChannel: `terminal:data:${string}`;
 
@@ -41,17 +37,19 @@ export class Session {
       if (core.clients.list().length === 0) pty.write(answer);
     });
     this.watch = new ShellWatch(core, info.id, pty.pid, this.screen);
-    const pace = paceOf(pty, () => this.isFlooding());
     pty.onData((text) => {
       this.flow.add(text);
-      pace();
+      if (this.screen.isFull) void this.waitForScreen();
     });
     pty.onExit(({ exitCode, signal }) => {
-      void this.flow.finish().then(() => {
-        this.watch.end();
-        this.screen.end();
-        tell.ended(exitCode || (signal ? 128 + signal : 0));
-      });
+      this.flow.flush();
+      void Promise.all([...this.followers.values()].map((follower) => follower.finish())).then(
+        () => {
+          this.watch.end();
+          this.screen.end();
+          tell.ended(exitCode || (signal ? 128 + signal : 0));
+        },
+      );
     });
   }
 
@@ -75,14 +73,34 @@ export class Session {
     this.screen.resize(size);
   }
 
-  /** Gives one client the screen as it stands; what is printed meanwhile follows right after it, for everyone. */
-  show(clientId: string): Promise<void> {
-    this.followers.add(clientId);
-    return this.flow.hold(async () => {
-      for (const piece of await this.screen.capture()) {
-        this.core.events.emitTo(clientId, this.dataChannel, piece);
-      }
+  /** Whether this client has had everything, or knows what it does not show. */
+  isKnownTo(clientId: string): boolean {
+    return this.followers.has(clientId);
+  }
+
+  /** The client knows of this terminal, and opens it when it wants to show it. */
+  introduceTo(clientId: string): Follower {
+    const known = this.followers.get(clientId);
+    if (known) return known;
+    const { events } = this.core;
+    const follower = new Follower(this.screen, {
+      send: (text) => events.emitTo(clientId, this.dataChannel, text),
+      taken: () => events.taken(clientId),
     });
+    this.followers.set(clientId, follower);
+    return follower;
+  }
+
+  /** Gives one client the screen as it stands, and from then on all that is printed. */
+  show(clientId: string): Promise<void> {
+    this.forget(clientId);
+    this.flow.flush();
+    return this.introduceTo(clientId).show();
+  }
+
+  forget(clientId: string): void {
+    this.followers.get(clientId)?.leave();
+    this.followers.delete(clientId);
   }
 
   async describe(): Promise<SavedTerminal> {
@@ -117,13 +135,15 @@ export class Session {
   private send(text: string): void {
     this.log.add(text);
     this.screen.write(text);
-    this.core.events.emit(this.dataChannel, text);
+    for (const follower of this.followers.values()) follower.hear(text);
     this.watch.heard(text);
     this.tell.printed();
   }
 
-  private isFlooding(): boolean {
-    const unread = this.screen.unread + this.flow.length;
-    return unread > MOST_UNREAD || this.core.events.backlog() > MOST_WITH_CLIENTS;
+  /** The program waits, as before a real terminal. */
+  private async waitForScreen(): Promise<void> {
+    this.pty.pause();
+    await this.screen.room();
+    this.pty.resume();
   }
 }

@@ -202,6 +202,7 @@ test('a terminal prepared for a restart ends unheard, and one that was closed do
 
   const next = startTerminalHost({ stateDir });
   await next.reopen();
+  await next.invoke('terminal:create', 'kept', home);
   await next.until('kept', /new shell.*[\r\n]+.*mine> /);
   expect(await next.invoke('terminal:list')).toEqual([{ id: 'kept', cwd: home }]);
   expect(first.payloads('terminal:exit:kept')).toEqual([]);
@@ -339,30 +340,45 @@ test('idle shells that nobody uses are dropped, pinned and busy ones stay', asyn
   ]);
 });
 
-test('a program waits while a client is behind, and its last words still arrive', async () => {
+test('nobody waits for a client that is behind: it sees the latest screen, and in the end has it all', async () => {
   const home = newUser();
   const host = startTerminalHost();
-  let held = 0;
-  const stopHolding = host.events.subscribe(
-    ({ args }) => {
-      held += String(args[0]).length;
+  const slow = page(host, 'window:slow', 't');
+  let [sent, isReading] = [0, false];
+  let readOn = () => {};
+  host.events.subscribe(
+    ({ target, args }) => {
+      if (target === 'window:slow') sent += String(args[0]).length;
     },
-    () => held,
+    (clientId) => {
+      if (isReading || clientId !== 'window:slow') return undefined;
+      return new Promise((resolve) => {
+        readOn = resolve;
+      });
+    },
   );
-  await host.invoke('terminal:create', 't', home);
+  await host.invoke('terminal:create', 't', home, 90, 30);
   await host.until('t', 'mine> ');
-  await host.invoke('terminal:write', 't', 'yes "Gänseblümchen 🌼" | head -c 20000000; exit 5\r');
+  await host.as('window:slow')('terminal:create', 't', home);
+  const flood = 'yes "Gänseblümchen 🌼" | head -c 20000000; seq 5000; touch over; read; exit 5\r';
+  await host.invoke('terminal:write', 't', flood);
+  await vi.waitFor(() => readFileSync(join(home, 'over')), 15_000);
+  expect(sent).toBeLessThan(100_000);
 
-  await vi.waitFor(() => expect(held).toBeGreaterThan(1_000_000), 5000);
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  expect(held).toBeLessThan(2_000_000);
-  stopHolding();
+  isReading = true;
+  readOn();
+  const fast = page(host, 'window:fast', 't');
+  await host.as('window:fast')('terminal:create', 't', home);
+  await vi.waitFor(async () => {
+    await Promise.all([readAll(slow), readAll(fast)]);
+    expect(linesOf(slow)).toEqual(linesOf(fast));
+  }, 5000);
 
+  isReading = false;
+  await host.invoke('terminal:write', 't', '\r');
   await vi.waitFor(() => expect(host.payloads('terminal:exit:t')).toEqual([5]), 10_000);
-  const printed = host.output('t').split('133;E;').at(-1) ?? '';
-  const text = printed.slice(printed.indexOf('\x07') + 1).replaceAll('\r\n', '\n');
-  expect(text.endsWith('logout\n')).toBe(true);
-  expect(Buffer.byteLength(text)).toBe(20_000_000 + 'logout\n'.length);
+  await readAll(slow);
+  expect(linesOf(slow)[0]).toContain('logout');
 });
 
 test('a page whose connection was down gets the screen anew with its next word', async () => {
@@ -381,7 +397,7 @@ test('a page whose connection was down gets the screen anew with its next word',
   host.clients.attach('window:back', 'window', ['ui']);
   await host.as('window:back')('terminal:isBusy', 't');
 
-  await vi.waitFor(() => expect(targets()).toEqual(new Set([undefined, 'window:back'])));
+  await vi.waitFor(() => expect(targets()).toEqual(new Set(['window:1', 'window:back'])));
 });
 
 test('a tab that moves to another window keeps its terminal', async () => {

@@ -63,9 +63,9 @@ export class Terminals {
     const found = this.all().filter(
       ({ info }) => !projectPath || isWithinFolder(info.cwd, resolve(projectPath)),
     );
-    for (const { followers, watch } of found) {
-      followers.add(clientId);
-      watch.retell(clientId);
+    for (const session of found) {
+      session.introduceTo(clientId);
+      session.watch.retell(clientId);
     }
     return found.map(({ info }) => info);
   }
@@ -76,14 +76,14 @@ export class Terminals {
    */
   usedBy(clientId: string, id: string): Session | undefined {
     const session = this.sessions.get(id);
-    if (session && !session.followers.has(clientId) && this.core.clients.get(clientId)) {
+    if (session && !session.isKnownTo(clientId) && this.core.clients.get(clientId)) {
       void session.show(clientId);
     }
     return session;
   }
 
   forgetClient(clientId: string): void {
-    for (const { followers } of this.sessions.values()) followers.delete(clientId);
+    for (const session of this.sessions.values()) session.forget(clientId);
   }
 
   /** Starts a terminal, or joins it: then the client first gets what it shows. */
@@ -150,10 +150,10 @@ export class Terminals {
 
   /** Shells that only wait at their prompt, unpinned, with nobody connected who could use them. */
   idle(): Session[] {
-    const isFollowed = ({ followers }: Session) =>
-      [...followers].some((clientId) => this.core.clients.get(clientId));
+    const isInUse = (session: Session) =>
+      this.core.clients.list().some(({ clientId }) => session.isKnownTo(clientId));
     return this.all().filter(
-      (session) => !session.pinned && !isFollowed(session) && !session.watch.isBusy(),
+      (session) => !session.pinned && !isInUse(session) && !session.watch.isBusy(),
     );
   }
 
@@ -210,10 +210,9 @@ export class Terminals {
     if (!started.success) return failure(started.error);
     const session = this.open(info, size, started.pty);
     this.keeper?.opened(session);
-    const { followers } = session;
-    // Whoever is here now hears it from its first character.
-    for (const client of this.core.clients.list()) followers.add(client.clientId);
-    followers.add(clientId);
+    // The others hear of it, and open it when they want to show it.
+    for (const client of this.core.clients.list()) session.introduceTo(client.clientId);
+    session.introduceTo(clientId).begin();
     this.core.clients.emitToOthers(clientId, 'terminal:remoteCreated', info);
     recordFeedEvent(this.core, { kind: 'terminal-opened', terminalId: info.id, cwd: info.cwd });
     return { success: true, ...size };

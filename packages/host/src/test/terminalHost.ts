@@ -32,7 +32,12 @@ export function startTerminalHost(
   const host = startTestHost({ ...options, services: [startTerminals] });
   const payloads = (channel: string) =>
     host.heard.filter((event) => event.channel === channel).map(({ args }) => args[0]);
-  const output = (id: string) => payloads(`terminal:data:${id}`).join('');
+  /** What the terminal printed to the client of `invoke`. */
+  const output = (id: string) =>
+    host.heard
+      .filter(({ channel, target }) => channel === `terminal:data:${id}` && target === 'window:1')
+      .map(({ args }) => args[0])
+      .join('');
   const until = (id: string, text: string | RegExp) =>
     vi.waitFor(() => expect(output(id)).toMatch(text), { timeout: 15_000, interval: 10 });
   return { ...host, payloads, output, until, reopen: reopenTerminals };

@@ -132,7 +132,12 @@ export function openTransport(): PageShell | undefined {
     },
     true,
   );
-  on('~ping', (question) => post(messageText(0, '~pong', [question])));
+  const whenTimeIsLeft = window.requestIdleCallback ?? ((work: () => void) => setTimeout(work));
+  on('~ping', (question, whenIdle) => {
+    const answer = () => post(messageText(0, '~pong', [question]));
+    if (whenIdle) whenTimeIsLeft(answer, { timeout: 100 });
+    else answer();
+  });
 
   // ---- Real paths of files
   const paths = new WeakMap<File, string>();
