@@ -5,8 +5,10 @@ export function useFocusReturn(isCovered: boolean) {
   const screen = useRef<HTMLDivElement>(null);
   const last = useRef<HTMLElement>(null);
   useEffect(() => {
-    const nobodyHasIt = document.activeElement === document.body;
-    if (!isCovered && nobodyHasIt) last.current?.focus({ preventScroll: true });
+    const holder = document.activeElement;
+    // A field that has just been hidden holds the focus a moment longer.
+    const isFree = holder === document.body || !holder?.checkVisibility();
+    if (!isCovered && isFree) last.current?.focus({ preventScroll: true });
   }, [isCovered]);
   useEffect(() => {
     const note = ({ target }: FocusEvent) => {

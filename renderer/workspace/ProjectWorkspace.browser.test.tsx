@@ -265,3 +265,18 @@ test('a shell that comes back in the side panel leaves the keys to the one on th
   const panel = page.getByRole('tabpanel', { name: 'Terminal' });
   await expect.poll(() => panel.element().contains(document.activeElement)).toBe(true);
 });
+
+test('files over the whole workspace take the keys, and a chosen surface comes before them', async () => {
+  store('/code/garden', ['tests']);
+  await openWorkspace();
+  await expect.poll(keyboardIn).toBe('tests pane');
+  dispatchAppCommand('editor.fullscreen');
+  const search = page.getByLabelText('Search files');
+  await expect.element(search).toHaveFocus();
+  expect(dispatchAppCommand('terminal.splitRight')).toBe(false);
+
+  dispatchAppCommand('view.terminal');
+  await expect.poll(keyboardIn).toBe('tests pane');
+  await expect.element(search).not.toBeVisible();
+  expect(dispatchAppCommand('terminal.splitRight')).toBe(true);
+});

@@ -2,7 +2,6 @@ import type { OpenProjectTab } from '@brenvik/shared-types';
 import { useRef, useState } from 'react';
 import { dispatchAppCommand } from '../app/commandBus';
 import { CoveredScreen } from '../app/coveredScreen';
-import { isBuilt } from '../app/features/notYet';
 import { counted } from '../app/format';
 import { useMenuContext } from '../app/menuState';
 import { useSettings } from '../app/settings';
@@ -170,7 +169,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
               projectPaths={tabs.map(({ path }) => path)}
               active={isPanelShown(view)}
               claims={!hasWholeWindow}
-              filesElsewhere={isBuilt(FilesFullscreen) && (isCompact || front === 'files')}
+              filesElsewhere={isCompact || front === 'files'}
               onOpen={() => change(showPanel)}
               onClose={closePanel}
               onExpandReview={() => change(openFullScreen, 'review')}

@@ -1,7 +1,5 @@
 import { useCommandHandlers } from '../app/commandBus';
 import type { Surface } from '../app/features/feature';
-import { isBuilt } from '../app/features/notYet';
-import { FilesFullscreen } from '../files/feature';
 import type { useShellsHere } from './shells/useShellsHere';
 import { SURFACES } from './surfaces';
 import { gitCommands } from './useGitCommands';
@@ -30,9 +28,7 @@ export function useWorkspaceCommands(options: WorkspaceCommandsOptions): void {
     ...Object.fromEntries(projectSurfaces.map(({ id }) => [`view.${id}`, () => onChoose(id)])),
     'terminal.new': () => shellsHere.createInFront(),
     'terminal.show': (id) => typeof id === 'string' && shellsHere.goTo(id),
-    'editor.fullscreen': isBuilt(FilesFullscreen)
-      ? () => change(openFullScreen, 'files')
-      : undefined,
+    'editor.fullscreen': () => change(openFullScreen, 'files'),
     ...gitCommands(options.workingFolder),
   });
 }
