@@ -1,5 +1,7 @@
 import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
+import { startScm } from '../scm/startScm';
+import { createGitNetwork } from './gitNetwork';
 import { createRepositoryQueue } from './repositoryQueue';
 import { changeGit, outcomeOf, runGit } from './runGit';
 import { startGitBranches } from './startGitBranches';
@@ -32,6 +34,7 @@ export function startGit(core: HostCore): Stop {
     startGitReading(core),
     startGitHistory(core),
     startGitCredentials(core),
+    startScm(core, createGitNetwork(core, queue)),
     ...services.map((start) => start(core, queue)),
     core.router.register(IPC.git.init, (_, dirPath) =>
       queue.run(dirPath, 'init', () => initialise(dirPath)),

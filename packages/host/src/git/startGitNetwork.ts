@@ -2,69 +2,17 @@ import { type GitResult, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { cloneRepository } from './cloneRepository';
 import { currentBranch, ON_NO_BRANCH } from './currentBranch';
-import type { Setting } from './gitProcess';
+import { createGitNetwork } from './gitNetwork';
 import { lookAt } from './lookAt';
 import { pull } from './pull';
-import { defaultRemote, follows, hostOf, NO_REMOTE } from './remotes';
+import { defaultRemote, follows, NO_REMOTE } from './remotes';
 import type { RepositoryQueue } from './repositoryQueue';
-import { changeGit, type GitLimits, outcomeOf, refuseOptions, runGit } from './runGit';
-import { withCredentials } from './withCredentials';
+import { changeGit, type GitLimits, outcomeOf } from './runGit';
 
-const NETWORK_SECONDS = 10 * 60;
-/** A remote that takes the connection and then says nothing would keep git waiting for ever. */
-const PATIENCE: readonly Setting[] = [
-  ['http.lowSpeedLimit', '1'],
-  ['http.lowSpeedTime', '60'],
-];
-const PATIENT_SSH: Setting = [
-  'core.sshCommand',
-  'ssh -o ConnectTimeout=60 -o ServerAliveInterval=20 -o ServerAliveCountMax=3',
-];
+export function startGitNetwork(core: HostCore, queue: RepositoryQueue): Stop {
+  const { router } = core;
+  const network = createGitNetwork(core, queue);
 
-async function patience(dirPath: string): Promise<readonly Setting[]> {
-  const own = await runGit(dirPath, ['config', '--get', 'core.sshCommand']);
-  return own.success || process.env.GIT_SSH ? PATIENCE : [...PATIENCE, PATIENT_SSH];
-}
-
-/** The last stage that git reports in a piece of its output, such as "Receiving objects:  42% (3/7)". */
-export function readProgress(text: string) {
-  const [, stage, percent] = [...text.matchAll(/([A-Z][\w ]*):\s+(\d+)%/g)].at(-1) ?? [];
-  return stage ? { stage, percent: Number(percent) } : undefined;
-}
-
-export function startGitNetwork(
-  { router, events, stateDir }: HostCore,
-  queue: RepositoryQueue,
-): Stop {
-  /** Runs with progress; a refused login is asked for in the app, because git has nobody to ask. */
-  function network<T extends object>(
-    dirPath: string,
-    operation: string,
-    names: readonly (string | undefined)[],
-    work: (limits: GitLimits) => Promise<GitResult<T>>,
-  ): Promise<GitResult<T>> {
-    const refused = refuseOptions(...names);
-    if (refused) return Promise.resolve(refused);
-    return queue.run(dirPath, operation, async (signal) => {
-      const report = (text: string) => {
-        const progress = readProgress(text);
-        if (progress)
-          events.emit(IPC.git.progress, { projectPath: dirPath, operation, ...progress });
-      };
-      const limits = { signal, report, seconds: NETWORK_SECONDS, outlivesUs: false };
-      const waiting = await patience(dirPath);
-      return withCredentials(
-        stateDir,
-        ({ config, env }) => work({ ...limits, env, config: [...waiting, ...config] }),
-        async (refusedBy) => {
-          if (operation === 'clone') return; // whoever clones reads it from the answer
-          const remote = names[0] ?? (await defaultRemote(dirPath, await currentBranch(dirPath)));
-          const host = refusedBy ?? (await hostOf(dirPath, remote));
-          events.emit(IPC.git.credentialRequired, { projectPath: dirPath, host, operation });
-        },
-      );
-    });
-  }
   async function push(
     dirPath: string,
     { remote, branch, flags }: { remote?: string; branch?: string; flags: readonly string[] },
