@@ -150,7 +150,10 @@ export function parseStored<T>(text: unknown): T {
 }
 
 function isDamage(error: unknown, path: string): boolean {
-  if (DAMAGED.test(errorCodeOf(error))) return true;
+  // A damaged header has no error code of its own.
+  if (DAMAGED.test(errorCodeOf(error)) || /unsupported file format/.test(messageOf(error))) {
+    return true;
+  }
   const isBroken = error instanceof BrokenText || /malformed JSON/.test(messageOf(error));
   // If the text is still broken after a repair, the copy contains the same text.
   if (!isBroken || withBrokenText.has(path)) return false;

@@ -26,8 +26,20 @@ function tablesOf(database: Database, schema: Schema): Table[] {
   });
 }
 
-const versionOf = (database: Database, schema: Schema) =>
-  Number(database.pragma(`${schema}.user_version`, { simple: true }));
+/** Two numbers in the header that SQLite leaves to us. A damaged header rarely contains the same number twice. */
+const COUNTS = ['user_version', 'application_id'] as const;
+
+/** How many transactions have changed this database. */
+function countOf(database: Database, schema: Schema): number {
+  const [count, same] = COUNTS.map((name) =>
+    Number(database.pragma(`${schema}.${name}`, { simple: true })),
+  );
+  return count === same ? Number(count) : 0;
+}
+
+function setCount(database: Database, schema: Schema, count: number): void {
+  for (const name of COUNTS) database.pragma(`${schema}.${name} = ${count}`);
+}
 
 /**
  * Counts the transactions that changed something, in both databases. When the counts differ, the higher one is up to
@@ -35,8 +47,7 @@ const versionOf = (database: Database, schema: Schema) =>
  */
 export function countChange(database: Database): void {
   for (const schema of ['main', 'copy'] as const) {
-    const next = (versionOf(database, schema) + 1) % 2 ** 31;
-    database.pragma(`${schema}.user_version = ${next}`);
+    setCount(database, schema, (countOf(database, schema) + 1) % 2 ** 31);
   }
 }
 
@@ -53,7 +64,7 @@ export function attachCopy(database: Database, copyFile: string, createTables: s
     database
       .transaction(() => {
         database.exec(createTables);
-        if (versionOf(database, 'copy') > versionOf(database, 'main')) {
+        if (countOf(database, 'copy') > countOf(database, 'main')) {
           isRestored = restoreRows(database);
         }
         if (!isInStep(database)) fillCopy(database);
@@ -72,7 +83,7 @@ export function attachCopy(database: Database, copyFile: string, createTables: s
 
 function isInStep(database: Database): boolean {
   const layouts = (['main', 'copy'] as const).map((schema) =>
-    JSON.stringify([versionOf(database, schema), tablesOf(database, schema)]),
+    JSON.stringify([countOf(database, schema), tablesOf(database, schema)]),
   );
   return layouts[0] === layouts[1];
 }
@@ -89,7 +100,7 @@ function restoreRows(database: Database): boolean {
       SELECT rowid, ${known} FROM copy.${name}`;
     rows += database.prepare(fill).run().changes;
   }
-  database.pragma(`main.user_version = ${versionOf(database, 'copy')}`);
+  setCount(database, 'main', countOf(database, 'copy'));
   return rows > 0;
 }
 
@@ -109,7 +120,7 @@ function fillCopy(database: Database): void {
       `INSERT INTO copy.${name} (rowid, ${list}) SELECT rowid, ${list} FROM main.${name}`,
     );
   }
-  database.pragma(`copy.user_version = ${versionOf(database, 'main')}`);
+  setCount(database, 'copy', countOf(database, 'main'));
 }
 
 /** Temporary triggers, which exist only for this connection. */

@@ -121,6 +121,7 @@ test('when the service is killed during a write and the database is damaged as w
   };
   const damages: Readonly<Record<string, (file: string) => void>> = {
     'the first page is lost': (file) => overwrite(file, 0, 4096),
+    'part of the header is lost': (file) => overwrite(file, 30, 40),
     'every second page is lost': (file) => everyPage(file, 4096, 4096, 8192),
     'the text in the rows is broken': (file) => everyPage(file, 3000, 1000),
     'the file is cut off': (file) => truncateSync(file, statSync(file).size / 2),
