@@ -10,7 +10,7 @@ import { terminalEnvironment, userShell } from '../terminal/shellEnvironment';
 import { spawnPty } from '../terminal/spawnPty';
 import { createAddressFinder } from './localAddress';
 
-/** Wide, so that no address is broken in two. */
+/** Wide enough that addresses are not wrapped. */
 const SIZE = { cols: 200, rows: 50 };
 
 /** Pages keep about as much of what a command prints, in characters. */
@@ -59,7 +59,7 @@ export interface ProjectRun {
   readonly end: () => void;
 }
 
-/** Starts a project's command in a shell; `ended` is called before anyone hears of its end. */
+/** Starts a project's command in a shell. `ended` is called before clients are told that it has ended. */
 export async function startProjectRun(
   core: HostCore,
   projectPath: string,

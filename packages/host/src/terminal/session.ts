@@ -10,7 +10,7 @@ import type { SavedTerminal } from './savedTerminals';
 import { Screen } from './screen';
 import { ShellWatch } from './shellWatch';
 
-/** One shell with its screen. It lives until its process has ended, whoever looks at it. */
+/** One shell with its screen. It lives until its process has ended, with or without clients. */
 export class Session {
   readonly log = new OutputLog();
   readonly screen: Screen;
@@ -33,7 +33,7 @@ export class Session {
   ) {
     this.dataChannel = `terminal:data:${info.id}`;
     this.screen = new Screen(size, (answer) => {
-      // With a window open its own terminal answers; two answers would end up as typed text.
+      // An open window answers by itself. The program would take a second answer for typed text.
       if (core.clients.list().length === 0) pty.write(answer);
     });
     this.watch = new ShellWatch(core, info.id, pty.pid, this.screen);
@@ -67,18 +67,18 @@ export class Session {
     try {
       this.pty.resize(size.cols, size.rows);
     } catch {
-      // Its shell has just ended; the event that says so is on its way.
+      // The shell has just ended, and the event will come.
     }
     this.flow.flush();
     this.screen.resize(size);
   }
 
-  /** Whether this client has had everything, or knows what it does not show. */
+  /** Whether this client follows the terminal, or has listed it and not opened it. */
   isKnownTo(clientId: string): boolean {
     return this.followers.has(clientId);
   }
 
-  /** The client knows of this terminal, and opens it when it wants to show it. */
+  /** Notes that the client knows this terminal. It opens the terminal when it shows it. */
   introduceTo(clientId: string): Follower {
     const known = this.followers.get(clientId);
     if (known) return known;
@@ -91,7 +91,7 @@ export class Session {
     return follower;
   }
 
-  /** Gives one client the screen as it stands, and from then on all that is printed. */
+  /** Sends one client the screen as it is now, and from then on everything that is printed. */
   show(clientId: string): Promise<void> {
     this.forget(clientId);
     this.flow.flush();
@@ -117,14 +117,14 @@ export class Session {
     };
   }
 
-  /** Begins with what an earlier terminal of the same id showed, and a note for those who look at it. */
+  /** Begins with the text of the earlier terminal with this id, and a note for the user. */
   continueFrom({ openedAt, shown, title, pinned = false }: SavedTerminal, note: string): void {
     this.openedAt = openedAt;
     this.log.add(shown);
     this.screen.write(shown);
     this.watch.taskTitle = title;
     this.pinned = pinned;
-    // The command that ran has ended without telling how.
+    // The command that was running has ended without an exit code.
     this.flow.add(`\x1b]133;D\x07\r\n\x1b[2m${note}\x1b[m\r\n`);
   }
 

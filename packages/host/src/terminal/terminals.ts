@@ -17,9 +17,9 @@ import { nearestFolder, TerminalKeeper } from './terminalKeeper';
 
 const DEFAULT_SIZE: TerminalSize = { cols: 80, rows: 24 };
 const LARGEST = 5000;
-/** How long a tab may be on its way from one window to another. */
+/** How long the move of a tab to another window may take. */
 const TRANSFER_MS = 30_000;
-/** A service that was to be restarted and still runs after this stays. */
+/** When a planned restart has not come after this time, the service goes on as before. */
 const RESTART_MS = 30_000;
 
 interface Transfer {
@@ -58,7 +58,7 @@ export class Terminals {
     return [...this.sessions.values()];
   }
 
-  /** A page asks this when it has loaded, and from then on opens what it wants to show. */
+  /** Called by a page that has just loaded. It then opens the terminals that it shows. */
   list(clientId: string, projectPath?: string | null): TerminalInfo[] {
     const found = this.all().filter(
       ({ info }) => !projectPath || isWithinFolder(info.cwd, resolve(projectPath)),
@@ -71,8 +71,8 @@ export class Terminals {
   }
 
   /**
-   * The terminal that a page works with. A page whose connection was down, or whose service was restarted, has missed
-   * output without knowing: it gets the screen anew.
+   * The terminal that a page uses. After a lost connection or a restart of the service, the page has missed output, so it
+   * gets the whole screen again.
    */
   usedBy(clientId: string, id: string): Session | undefined {
     const session = this.sessions.get(id);
@@ -86,7 +86,7 @@ export class Terminals {
     for (const session of this.sessions.values()) session.forget(clientId);
   }
 
-  /** Starts a terminal, or joins it: then the client first gets what it shows. */
+  /** Starts a terminal. When it runs already, the client first gets its screen. */
   async create(
     clientId: string,
     id: string,
@@ -112,7 +112,7 @@ export class Terminals {
     return session !== undefined;
   }
 
-  /** Every accepted call is told to every window, also one that changes nothing: senders count their own. */
+  /** Every accepted call is reported to all windows, even without a change, because the senders count their own. */
   resize(clientId: string, id: string, cols: number, rows: number): void {
     const session = this.usedBy(clientId, id);
     if (!session || !isSize(cols) || !isSize(rows)) return;
@@ -121,7 +121,7 @@ export class Terminals {
   }
 
   kill(clientId: string, id: string): void {
-    // The window that a tab has left closes its own copy: the terminal goes on in the other one.
+    // A window that gave a tab away closes its own copy of it, and the terminal runs on in the other window.
     if (this.transferOf(id)?.giver === clientId) return;
     const session = this.sessions.get(id);
     if (!session) return;
@@ -133,7 +133,7 @@ export class Terminals {
     for (const id of ids) this.transfers.set(id, { giver, at: Date.now(), isTaken: false });
   }
 
-  /** The output of a terminal that another window gave away, once; nothing for any other. */
+  /** The output of a terminal that another window gave away. It is answered once, and for no other terminal. */
   attach(id: string): TerminalOutput | null {
     const transfer = this.transferOf(id);
     const session = this.sessions.get(id);
@@ -163,7 +163,7 @@ export class Terminals {
     return titles;
   }
 
-  /** Reopens what the last service left, and from now on leaves the same behind for the next one. */
+  /** Reopens the terminals of the last service, and from now on saves all terminals for the next one. */
   async reopen(): Promise<void> {
     if (this.keeper) return;
     this.keeper = new TerminalKeeper(this.core.stateDir);
@@ -177,12 +177,12 @@ export class Terminals {
     }
   }
 
-  /** Writes everything down, for a newer service or for whichever comes; nobody is told of the ends that follow. */
+  /** Saves all terminals for the next service. Clients are not told that the terminals then end. */
   async prepareRestart(isHandedOver = false): Promise<void> {
     this.isLeaving = true;
     this.isHandedOver ||= isHandedOver;
     await this.keeper?.writeLast(this.sessions.values(), this.isHandedOver);
-    // A restart that never came must not leave the terminals unheard.
+    // When the restart does not come, clients must hear of ends again.
     clearTimeout(this.staying);
     this.staying = setTimeout(() => {
       this.isLeaving = false;
@@ -193,7 +193,7 @@ export class Terminals {
 
   endAll(): void {
     clearTimeout(this.staying);
-    // What is kept comes back with the next service, so nobody has lost it.
+    // Saved terminals come back with the next service, so clients are not told that they end.
     this.isLeaving = this.keeper !== undefined;
     this.keeper?.close();
     if (this.sessions.size === 0) return;
