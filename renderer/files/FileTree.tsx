@@ -7,10 +7,12 @@ import {
   useDeferredValue,
   useEffect,
   useMemo,
+  useRef,
   useState,
 } from 'react';
 import { ask } from '../app/ask';
 import { bridge } from '../app/bridge';
+import { useCompactLayout } from '../app/compactLayout';
 import { Confirm } from '../app/controls/Confirm';
 import { Dot } from '../app/controls/Dot';
 import { Empty } from '../app/controls/Empty';
@@ -64,6 +66,7 @@ type Entry = Pick<FileNode, 'path' | 'type'>;
 function ProjectTree({
   cwd,
   active,
+  focusRequest,
   openPath,
   onOpenFile,
   onPathChanged,
@@ -190,6 +193,15 @@ function ProjectTree({
       title: isRenamed ? nameField(name) : name,
       tip: id,
       end: kind === 'file' ? badgeLetter(badges.files.get(id)) : folderEnd(id),
+      // Not every phone has a menu for a long press.
+      tools: isCompact && (
+        <IconButton
+          icon="more"
+          label={`More for ${name}`}
+          small
+          onClick={(event) => openMenu(event, entry)}
+        />
+      ),
       dropping: dropFolder === id,
       onContextMenu: (event: MouseEvent) => openMenu(event, entry),
       onDoubleClick: () => kind === 'file' && setNaming({ act: 'rename', path: id }),
@@ -206,6 +218,11 @@ function ProjectTree({
     return badges.folders.has(path) && <Dot label="Contains changes" />;
   };
 
+  const view = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (focusRequest) view.current?.querySelector('input')?.focus();
+  }, [focusRequest]);
+  const isCompact = useCompactLayout();
   const [filter, setFilter] = useState('');
   const [isFieldUsed, setFieldUsed] = useState(false);
   const query = useDeferredValue(filter.trim());
@@ -257,7 +274,7 @@ function ProjectTree({
   }
 
   return (
-    <div className="file-tree">
+    <div ref={view} className="file-tree">
       <div className="file-tree-bar">
         <SearchField
           {...(query && results.field)}

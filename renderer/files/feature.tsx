@@ -10,7 +10,11 @@ import type {
   ReviewFullscreenProps,
 } from './props';
 
-export const FileTree = loadOnUse<FileTreeProps>(async () => (await import('./FileTree')).FileTree);
+export const FileTree = loadOnUse<FileTreeProps>(
+  async () => (await import('./FileTree')).FileTree,
+  undefined,
+  { ahead: true },
+);
 export const FileEditor = loadOnUse<FileEditorProps>(
   async () => (await import('./FileEditor')).FileEditor,
 );
@@ -35,7 +39,9 @@ export default {
       icon: 'search',
       keys: DEFAULT_SHORTCUTS['panel.search'],
       order: 1,
-      component: loadOnUse(async () => (await import('./SearchPanel')).SearchPanel),
+      component: loadOnUse(async () => (await import('./SearchPanel')).SearchPanel, undefined, {
+        ahead: true,
+      }),
     },
     {
       kind: 'review',

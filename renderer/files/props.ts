@@ -7,6 +7,8 @@ interface InFolder {
 }
 
 export interface FileTreeProps extends InFolder {
+  /** Each new object brings the focus to the search field. */
+  focusRequest?: object;
   onOpenFile: (path: string) => void;
   openPath: string | undefined;
   onPathChanged: (oldPath: string, newPath: string) => void;

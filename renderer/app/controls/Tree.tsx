@@ -59,7 +59,8 @@ export function Tree<T extends TreeNode>({
       focusOn={focusOn}
       onRowKey={(event, index, go) => {
         const node = nodes[index];
-        if (!node) return;
+        // A tool of the row has keys of its own.
+        if (!node || event.target instanceof HTMLButtonElement) return;
         if (event.key === 'Enter') press(node);
         else if (event.key === 'ArrowRight' && node.expanded === false) onToggle(node);
         else if (event.key === 'ArrowRight' && node.expanded) {

@@ -23,6 +23,7 @@ import { requestEditorReveal } from '../../files/editor/revealRequests';
 import { CommitBox, FileTree, MergeEditor } from '../../files/feature';
 import { useConflictsAppeared } from '../../files/merge/mergeState';
 import { safeHttpsUrl } from '../../files/pulls/pullRequests';
+import { focusShell } from '../shells/focusShell';
 import { PanelPage } from './PanelPage';
 import {
   BROWSER_TAB,
@@ -137,13 +138,23 @@ export function SidePanel({
   };
   useConflictsAppeared(cwd, ([first]) => first && bring(() => openMerge(first.path))());
   const files = useFilesColumn();
+  const [filesFocus, setFilesFocus] = useState<object>();
+  function toggleFiles() {
+    if (!active || !files.isShown) {
+      files.show();
+      return setFilesFocus({});
+    }
+    const column = files.body.current?.querySelector('.side-panel-files');
+    if (column?.contains(document.activeElement)) focusShell();
+    files.toggle();
+  }
   useCommandHandlers(
     claims
       ? {
           ...Object.fromEntries(
             PANEL_PAGES.map(({ kind }) => [`panel.${kind}`, bring(() => show(pageTab(kind)))]),
           ),
-          'panel.files': bring(files.toggle),
+          'panel.files': bring(toggleFiles),
           'panel.terminal': bring(newTerminal),
           'file.open': filesElsewhere
             ? undefined
@@ -233,7 +244,7 @@ export function SidePanel({
           keys="⇧⌘E"
           small
           pressed={files.isShown}
-          onClick={files.toggle}
+          onClick={toggleFiles}
         />
         <CommitBox cwd={cwd} active={active} onPopoverChange={setCommitOpen} />
       </div>
@@ -287,6 +298,7 @@ export function SidePanel({
               <PaneBoundary label="Files">
                 <FileTree
                   {...{ cwd, active }}
+                  focusRequest={filesFocus}
                   onOpenFile={(path) => {
                     openFile(path);
                     files.leave();
