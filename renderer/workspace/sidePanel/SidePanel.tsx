@@ -10,7 +10,6 @@ import { Splitter } from '../../app/controls/Splitter';
 import { Tabs } from '../../app/controls/Tabs';
 import type { ReviewFocus, SearchHit } from '../../app/features/feature';
 import { byOrder, PANEL_PAGES } from '../../app/features/features';
-import { isBuilt } from '../../app/features/notYet';
 import { useMenuContext } from '../../app/menuState';
 import { PaneBoundary } from '../../app/PaneBoundary';
 import { formatShortcut } from '../../app/shortcuts';
@@ -20,7 +19,7 @@ import { useWindowEvent } from '../../app/windowEvents';
 import { conflictAt } from '../../files/conflictedFiles';
 import { closeDeletedFiles, discardEdits, moveOpenFiles } from '../../files/editor/openFiles';
 import { requestEditorReveal } from '../../files/editor/revealRequests';
-import { CommitBox, FileTree, MergeEditor } from '../../files/feature';
+import { CommitBox, FileTree } from '../../files/feature';
 import { useConflictsAppeared } from '../../files/merge/mergeState';
 import { safeHttpsUrl } from '../../files/pulls/pullRequests';
 import { focusShell } from '../shells/focusShell';
@@ -102,7 +101,7 @@ export function SidePanel({
   };
   const openMerge = (path: string) => show(mergeTab(path));
   function openFile(path: string) {
-    const conflict = isBuilt(MergeEditor) && conflictAt(path, cwd);
+    const conflict = conflictAt(path, cwd);
     show(conflict ? mergeTab(conflict) : fileTab(path));
   }
   const openHit = ({ path, ...place }: SearchHit) => {
