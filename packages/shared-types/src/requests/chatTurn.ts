@@ -107,8 +107,12 @@ interface TurnOutcome {
   /** When it is empty, the streamed text is the answer. */
   readonly content: string;
   readonly proposal?: ChangeProposal;
-  readonly changed?: readonly ChangedFile[];
+  readonly changed?: readonly ProposalFile[];
   readonly changedPatch?: string;
+  readonly worktreePath?: string;
+  /** The state of the files before the turn. */
+  readonly checkpoint?: string;
+  readonly requestedAction?: RequestedAction;
   readonly providerId?: string;
   readonly modelId?: string;
   readonly usage?: ChatUsage;
@@ -119,10 +123,6 @@ interface TurnOutcome {
 export interface ChatTurnResult extends TurnOutcome {
   readonly sessionId: string;
   readonly success: boolean;
-  readonly worktreePath?: string;
-  /** The state of the files before the turn. */
-  readonly checkpoint?: string;
-  readonly requestedAction?: RequestedAction;
   readonly cliSessionId?: string;
 }
 export interface ChatTrace {

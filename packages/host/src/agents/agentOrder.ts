@@ -1,0 +1,66 @@
+import type {
+  ChatErrorKind,
+  HistoryMessage,
+  ModelParameterValues,
+  PlanStep,
+  TraceActivityEvent,
+} from '@brenvik/shared-types';
+
+/** What an agent may do in its folder. Where a program cannot ask, it is refused. */
+export interface AgentRights {
+  readonly edit: boolean;
+  /** "ask" puts each command to `AgentOrder.ask`. */
+  readonly run: 'never' | 'ask' | 'freely';
+  readonly network: boolean;
+}
+
+export interface ToolQuestion {
+  /** Ends the question when the program withdraws it. */
+  readonly signal: AbortSignal;
+  /** "Bash" */
+  readonly tool: string;
+  /** The command, or what else the tool would do. */
+  readonly detail: string;
+}
+
+/** One piece of work for a model: a chat turn, a run of the company, or a single text. */
+export interface AgentOrder {
+  readonly providerId: string;
+  readonly modelId: string;
+  readonly parameters: ModelParameterValues;
+  /** Everything that the agent writes stays inside. */
+  readonly folder: string;
+  /** The newest one is the request. */
+  readonly messages: readonly HistoryMessage[];
+  /** The provider's own conversation. When it is unknown there, the agent starts again with all messages. */
+  readonly resume?: string;
+  readonly instructions?: string;
+  readonly may: AgentRights;
+  readonly ask: (question: ToolQuestion) => Promise<boolean>;
+  /** Stops the work. It has ended when no process is left that could still write. */
+  readonly signal: AbortSignal;
+}
+
+export type AgentEvent =
+  | { readonly kind: 'text'; readonly text: string }
+  | ({ readonly kind: 'activity' } & TraceActivityEvent)
+  /** The agent's own list of tasks, each time the whole list. */
+  | { readonly kind: 'tasks'; readonly steps: readonly PlanStep[] }
+  /** How much of the model's window the last prompt filled, and what was written since the last such event. */
+  | {
+      readonly kind: 'usage';
+      readonly promptTokens: number;
+      readonly inputTokens: number;
+      readonly outputTokens: number;
+    }
+  | { readonly kind: 'session'; readonly id: string };
+
+export type AgentEnd =
+  | { readonly success: true }
+  | { readonly success: false; readonly errorKind: ChatErrorKind; readonly error: string };
+
+/** Never throws: what goes wrong is its end. */
+export type AgentRun = AsyncGenerator<AgentEvent, AgentEnd, void>;
+
+/** Translates one provider's program or interface. It keeps no state between orders. */
+export type AgentAdapter = (order: AgentOrder) => AgentRun;
