@@ -1,14 +1,5 @@
-import { pathInside } from '../app/format';
 import { conflictedFilesOf } from './merge/mergeState';
-
-export function repoRelativePath(
-  path: string,
-  repository: string,
-  conflicted: readonly { readonly path: string }[],
-): string | null {
-  const name = pathInside(repository.replace(/[/\\]+$/, ''), path).replace(/^\.\//, '');
-  return conflicted.some((file) => file.path === name) ? name : null;
-}
+import { repoRelativePath } from './repoRelativePath';
 
 /** The name by which git knows the file, when it is in conflict. */
 export const conflictAt = (path: string, repository: string) =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { repoRelativePath } from './conflictedFiles';
 import { closeFileTabs, type FileTabs, markFileTab, openFileTab, renameFileTabs } from './fileTabs';
+import { repoRelativePath } from './repoRelativePath';
 
 /** "a *b c!" is three tabs: b is in front, c holds unsaved edits. */
 const read = (text: string): FileTabs => {
