@@ -31,8 +31,9 @@ export class PendingCalls<Id> {
     this.take(id)?.reject(new Error(text));
   }
 
-  failAll(text: string): void {
-    for (const id of [...this.calls.keys()]) this.fail(id, text);
+  /** All but those that are sent again. */
+  failAll(text: string, kept?: { has(id: Id): boolean }): void {
+    for (const id of [...this.calls.keys()]) if (!kept?.has(id)) this.fail(id, text);
   }
 
   private take(id: Id): Call | undefined {

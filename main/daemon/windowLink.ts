@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { WINDOW_CAPABILITIES } from '@brenvik/host-core';
 import { type ClientMessage, PROTOCOL_VERSION, requestTimeoutMs } from '@brenvik/remote-protocol';
 import { type Fields, fieldsOf, IPC, messageOf } from '@brenvik/shared-types';
@@ -14,6 +15,8 @@ import { PendingCalls } from './pendingCalls';
 /** Longer than the whole start of service and host: whoever asked early is answered by the host that comes. */
 export const READY_TIMEOUT_MS = 45_000;
 const MAX_QUEUED = 200;
+
+const SHELL_GONE = 'The shell for which this was typed has ended';
 
 /** The host moved into this process while a request waited: the caller answers it here. No page sees this. */
 export class MovedToApp extends Error {
@@ -61,6 +64,11 @@ export class WindowLink {
   /** What the host forgets with the connection, and the page says or asks only once. */
   private readonly lastWords = new Map<string, readonly unknown[]>();
   private readonly watchedFolders = new Set<unknown>();
+  /** Keys that the host has not confirmed. After a lost connection they are sent again, and it takes each once. */
+  private readonly typed = new Map<string, ClientMessage>();
+  private readonly id = randomUUID();
+  /** Each service has a token of its own, and its own shells. */
+  private serviceToken: string | undefined;
 
   constructor(
     private readonly window: LinkedWindow,
@@ -71,14 +79,21 @@ export class WindowLink {
   }
 
   async invoke(channel: string, args: readonly unknown[]): Promise<unknown> {
+    const { serviceToken } = this;
     await this.ready();
+    const isTyped = channel === IPC.terminal.write;
+    if (isTyped && serviceToken && serviceToken !== this.serviceToken) throw new Error(SHELL_GONE);
     if (channel === IPC.watcher.start) this.watchedFolders.add(args[0]);
     if (channel === IPC.watcher.stop) this.watchedFolders.delete(args[0]);
     this.sequence += 1;
     const id = `w${this.sequence}`;
     const lateText = `Request timeout for channel "${channel}"`;
-    const send = () => this.write({ id, type: 'invoke', channel, args });
-    return await this.pending.start(id, requestTimeoutMs(channel), lateText, send);
+    const message: ClientMessage = { id, type: 'invoke', channel, args };
+    if (isTyped) this.typed.set(id, message);
+    const answer = this.pending.start(id, requestTimeoutMs(channel), lateText, () =>
+      this.write(message),
+    );
+    return await answer.finally(() => this.typed.delete(id));
   }
 
   /** Nobody waits for these: what is too much while the link is down is lost rather than late. */
@@ -129,7 +144,8 @@ export class WindowLink {
       this.connectLater();
       return;
     }
-    const headers = { Authorization: `Bearer ${this.road.service.getToken()}` };
+    const token = this.road.service.getToken();
+    const headers = { Authorization: `Bearer ${token}` };
     const address = `ws://127.0.0.1:${this.road.hostPort()}/client`;
     const socket = new WebSocket(address, {
       headers,
@@ -137,7 +153,7 @@ export class WindowLink {
       autoPong: false,
     });
     this.socket = socket;
-    socket.on('open', () => this.opened());
+    socket.on('open', () => this.opened(token));
     socket.on('message', (data, isBinary) => {
       if (!isBinary) this.hear(readRecord(String(data)));
     });
@@ -147,22 +163,32 @@ export class WindowLink {
     socket.on('close', () => this.lost());
   }
 
-  private opened(): void {
+  private opened(token: string): void {
     this.delayMs = RECONNECT_MIN_MS;
+    if (token !== this.serviceToken) this.dropTyped();
+    this.serviceToken = token;
     this.write({
       type: 'hello',
       protocolVersion: PROTOCOL_VERSION,
       client: { kind: 'desktop', version: this.road.version },
       capabilities: this.isEditor ? WINDOW_CAPABILITIES : [],
+      link: this.id,
     });
     this.write({ type: 'subscribe', channel: '*' });
     this.isUp = true;
+    for (const message of this.typed.values()) this.write(message);
     for (const [channel, args] of this.lastWords) this.write({ type: 'send', channel, args });
     for (const folder of this.watchedFolders) void this.watchAgain(folder);
     for (const { channel, args } of this.queued) this.write({ type: 'send', channel, args });
     this.queued = [];
     this.wake();
     this.reportPresence();
+  }
+
+  /** What was typed for a shell that has ended is no input for the one in its place. */
+  private dropTyped(): void {
+    for (const id of this.typed.keys()) this.pending.fail(id, SHELL_GONE);
+    this.typed.clear();
   }
 
   private async watchAgain(folder: unknown): Promise<void> {
@@ -175,7 +201,8 @@ export class WindowLink {
   private lost(): void {
     this.socket = undefined;
     this.isUp = false;
-    this.pending.failAll("The connection to Brenvik's background service was lost");
+    const kept = this.isClosed ? undefined : this.typed;
+    this.pending.failAll("The connection to Brenvik's background service was lost", kept);
     if (!this.isClosed) this.connectLater();
   }
 

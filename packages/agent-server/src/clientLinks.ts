@@ -7,7 +7,7 @@ import {
   PROTOCOL_VERSION,
   type Send,
 } from '@brenvik/remote-protocol';
-import { messageOf } from '@brenvik/shared-types';
+import { IPC, messageOf } from '@brenvik/shared-types';
 import type { WebSocket } from 'ws';
 
 /** What one connection has said of itself. */
@@ -45,6 +45,8 @@ export function startClientLinks(
   takeFromDesktop: TakeFromDesktop,
 ) {
   const links = new Map<string, Link>();
+  /** By the name of a link: the number of the last keys that came on it. */
+  const lastTyped = new Map<string, number>();
   let lastNumber = 0;
 
   /** A window of this computer. Each of its connections is a new client. */
@@ -136,11 +138,23 @@ export function startClientLinks(
 
   async function answer(link: Link, { id, channel, args }: Invoke): Promise<void> {
     try {
-      send(link, { type: 'response', id, result: await ask(link, channel, args) });
+      const hasCome = channel === IPC.terminal.write && hasComeBefore(link, id);
+      const result = hasCome || (await ask(link, channel, args));
+      send(link, { type: 'response', id, result });
     } catch (error) {
       const text = messageOf(error) || `"${channel}" failed.`;
       send(link, { type: 'response', id, error: text });
     }
+  }
+
+  /** Keys are sent again after a lost connection, whether they had arrived or not. */
+  function hasComeBefore(link: Link, id: string): boolean {
+    const name = isDesktop(link) && link.greeted?.link;
+    if (!name) return false;
+    const number = Number(id.replace(/^\D+/, ''));
+    if (number <= (lastTyped.get(name) ?? 0)) return true;
+    lastTyped.set(name, number);
+    return false;
   }
 
   function ask(link: Link, channel: string, args: readonly unknown[]): unknown {

@@ -8,6 +8,11 @@ export interface Hello {
   readonly protocolVersion: number;
   readonly client: { readonly kind: string; readonly version: string };
   readonly capabilities: readonly string[];
+  /**
+   * The same on every connection of one window. It sends keys again that were not answered before a connection was lost,
+   * with the same ids, and the host takes each id once.
+   */
+  readonly link?: string;
 }
 export interface Subscribe {
   readonly type: 'subscribe';

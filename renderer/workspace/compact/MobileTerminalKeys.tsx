@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { bridge } from '../../app/bridge';
 import { Button } from '../../app/controls/Button';
+import { typeInto } from '../terminal/typeInto';
 import './MobileTerminalKeys.css';
 
 type MobileKey = readonly [label: string, bytes: string, name: string];
@@ -43,7 +43,7 @@ export function MobileTerminalKeys({ terminalId }: { terminalId: string | undefi
   }
   function press(bytes: string) {
     giveFocusBack();
-    if (terminalId) bridge.terminal?.write?.(terminalId, bytes).catch(() => undefined);
+    if (terminalId) void typeInto(terminalId, bytes);
   }
 
   return (

@@ -15,6 +15,7 @@ import { parseShellMarks } from './shellMarks';
 import { isAppChord, paneKey, readlineBytes } from './terminalKeys';
 import { releaseGpu } from './terminalRenderer';
 import { monoFontFamily } from './terminalTheme';
+import { typeInto } from './typeInto';
 
 export const MAX_RESIZES_IN_FLIGHT = 8;
 const RESET = '\x1bc';
@@ -162,7 +163,7 @@ export function createTerminalSession(
     if (session.ended) return;
     // Whoever decides the size answers for all: a program that hears two answers takes one for typed text.
     if (!session.owner && ANSWER.test(data)) return;
-    bridge.terminal?.write?.(id, data).catch(() => undefined);
+    void typeInto(id, data, () => session.ended);
   }
 
   function filterKey(event: KeyboardEvent): boolean {

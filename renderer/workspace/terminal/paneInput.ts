@@ -8,6 +8,7 @@ import { shellWords } from './escapeShellPath';
 import { giveTerminalContext } from './giveTerminalContext';
 import { TERMINAL_DRAG_MIME } from './shellDrags';
 import { pasteText } from './terminalPaste';
+import { typeInto } from './typeInto';
 
 async function pathsOf(files: readonly File[]): Promise<string[]> {
   if (isWebMode()) return (await uploadFiles(files)).map(({ path }) => path);
@@ -26,7 +27,7 @@ export function takePaneInput(container: HTMLElement, session: TerminalSessionHa
 
   function writePaths(paths: readonly string[]): void {
     const words = shellWords(paths);
-    if (words && !session.ended) bridge.terminal?.write?.(id, words).catch(() => undefined);
+    if (words && !session.ended) void typeInto(id, words);
   }
 
   function take(event: Event): void {

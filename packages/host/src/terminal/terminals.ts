@@ -106,7 +106,9 @@ export class Terminals {
     return start.finally(() => this.starting.delete(id));
   }
 
-  write(clientId: string, id: string, data: string): boolean {
+  async write(clientId: string, id: string, data: string): Promise<boolean> {
+    // Users type on while a shell starts.
+    if (this.starting.has(id)) await this.starting.get(id);
     const session = this.usedBy(clientId, id);
     session?.write(data);
     return session !== undefined;
