@@ -42,6 +42,8 @@ interface WindowEvents {
   'brenvik:panel-close-tab': undefined;
   'brenvik:copy-request': undefined;
   'brenvik:select-all-request': undefined;
+  /** An entry of the Edit menu that the browser cannot carry out in every editor. */
+  'brenvik:edit-request': 'undo' | 'redo' | 'delete' | { readonly insert: string };
 }
 
 const CANCELABLE: ReadonlySet<keyof WindowEvents> = new Set([
@@ -51,6 +53,7 @@ const CANCELABLE: ReadonlySet<keyof WindowEvents> = new Set([
   'brenvik:panel-close-tab',
   'brenvik:copy-request',
   'brenvik:select-all-request',
+  'brenvik:edit-request',
 ]);
 
 type Detail<Name extends keyof WindowEvents> = undefined extends WindowEvents[Name]

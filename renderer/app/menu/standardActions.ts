@@ -14,15 +14,21 @@ export function selectAll(): void {
 
 const zoomBy = (step: number) => () => setZoomLevel((bridge.zoom?.getLevel?.() ?? 0) + step);
 
+const leaveToWindow = (action: StandardAction) =>
+  window.dispatchEvent(new CustomEvent('brenvik:window-action', { detail: action }));
+
 /** What the page can do itself. The rest is for the desktop process, which hears it through this event. */
 const OWN: Readonly<Partial<Record<StandardAction, () => void>>> = {
   newWindow: () => bridge.window?.new?.().catch(() => undefined),
   copy,
   selectAll,
-  delete: () => document.execCommand('delete'),
+  undo: () => raiseEvent('brenvik:edit-request', 'undo') || leaveToWindow('undo'),
+  redo: () => raiseEvent('brenvik:edit-request', 'redo') || leaveToWindow('redo'),
+  delete: () => raiseEvent('brenvik:edit-request', 'delete') || document.execCommand('delete'),
   pasteAndMatchStyle: async () => {
     const text = await bridge.clipboard?.readText?.().catch(() => '');
-    if (text) document.execCommand('insertText', false, text);
+    if (!text || raiseEvent('brenvik:edit-request', { insert: text })) return;
+    document.execCommand('insertText', false, text);
   },
   resetZoom: () => setZoomLevel(0),
   zoomIn: zoomBy(ZOOM.step),
@@ -32,5 +38,5 @@ const OWN: Readonly<Partial<Record<StandardAction, () => void>>> = {
 export function runStandardAction(action: StandardAction): void {
   const own = OWN[action];
   if (own) own();
-  else window.dispatchEvent(new CustomEvent('brenvik:window-action', { detail: action }));
+  else leaveToWindow(action);
 }

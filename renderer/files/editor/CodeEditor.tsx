@@ -2,9 +2,11 @@ import type { Stop } from '@brenvik/shared-types/stop';
 import type { editor } from 'monaco-editor/editor';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useSettings } from '../../app/settings';
+import { giveMenu } from './editorMenu';
 import { chosenOptions, EDITOR_OPTIONS, type EditorOptions } from './editorOptions';
 import { type Monaco, monaco } from './monaco';
 import { type EditorText, holdText } from './sharedTexts';
+import { useEditMenu } from './useEditMenu';
 import './EditorHost.css';
 
 export type Editor = editor.IStandaloneCodeEditor;
@@ -26,6 +28,9 @@ export interface CodeEditorProps {
   readonly onChange?: (text: EditorText) => void;
 }
 
+/** Such as packed scripts and data. The browser's own way of typing copies the whole line with every key. */
+const hasLongLines = (text: EditorText) => text.getValueLength() / text.getLineCount() > 10_000;
+
 export function CodeEditor({ path, text, label, options, onMount, onChange }: CodeEditorProps) {
   const place = useRef<HTMLDivElement>(null);
   const shown = useRef<Editor>(undefined);
@@ -39,9 +44,14 @@ export function CodeEditor({ path, text, label, options, onMount, onChange }: Co
   useEffect(() => {
     if (!place.current) return;
     const held = holdText(path, begin());
-    const instance = monaco.editor.create(place.current, { ...firstOptions(), model: held.text });
+    const instance = monaco.editor.create(place.current, {
+      ...firstOptions(),
+      ...(hasLongLines(held.text) && { editContext: false }),
+      model: held.text,
+    });
     shown.current = instance;
     const listening = held.text.onDidChangeContent(() => change(held.text));
+    giveMenu(instance);
     const leave = mount(instance);
     return () => {
       leave?.();
@@ -50,6 +60,8 @@ export function CodeEditor({ path, text, label, options, onMount, onChange }: Co
       held.release();
     };
   }, [path]);
+
+  useEditMenu(() => (shown.current ? [shown.current] : []));
 
   const optionsNow = JSON.stringify(allOptions);
   useEffect(() => shown.current?.updateOptions(JSON.parse(optionsNow)), [optionsNow]);

@@ -1,9 +1,11 @@
 import type { editor } from 'monaco-editor/editor';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { OnMount } from './CodeEditor';
+import { giveMenu } from './editorMenu';
 import { EDITOR_OPTIONS } from './editorOptions';
 import { monaco } from './monaco';
 import { createText, type EditorText, holdText } from './sharedTexts';
+import { useEditMenu } from './useEditMenu';
 import './EditorHost.css';
 
 export interface DiffEditorProps {
@@ -64,6 +66,8 @@ export function DiffEditor({
     if (!place.current) return;
     const instance = monaco.editor.createDiffEditor(place.current, firstOptions());
     shown.current = instance;
+    giveMenu(instance.getOriginalEditor());
+    giveMenu(instance.getModifiedEditor());
     const leave = mount(instance);
     return () => {
       leave?.();
@@ -85,6 +89,11 @@ export function DiffEditor({
       after.release();
     };
   }, [path, original, modified, editable]);
+
+  useEditMenu(() => {
+    const diff = shown.current;
+    return diff ? [diff.getModifiedEditor(), diff.getOriginalEditor()] : [];
+  });
 
   const optionsNow = JSON.stringify(allOptions);
   useEffect(() => shown.current?.updateOptions(JSON.parse(optionsNow)), [optionsNow]);

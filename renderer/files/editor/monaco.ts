@@ -1,4 +1,34 @@
-import 'monaco-editor/features/register.all';
+import 'monaco-editor/features/bracketMatching/register';
+import 'monaco-editor/features/caretOperations/register';
+import 'monaco-editor/features/clipboard/register';
+import 'monaco-editor/features/codeEditor/register';
+import 'monaco-editor/features/codicon/register';
+import 'monaco-editor/features/comment/register';
+import 'monaco-editor/features/cursorUndo/register';
+import 'monaco-editor/features/diffEditor/register';
+import 'monaco-editor/features/dnd/register';
+import 'monaco-editor/features/find/register';
+import 'monaco-editor/features/folding/register';
+import 'monaco-editor/features/gotoError/register';
+import 'monaco-editor/features/gotoLine/register';
+import 'monaco-editor/features/gotoSymbol/register';
+import 'monaco-editor/features/hover/register';
+import 'monaco-editor/features/indentation/register';
+import 'monaco-editor/features/lineSelection/register';
+import 'monaco-editor/features/linesOperations/register';
+import 'monaco-editor/features/links/register';
+import 'monaco-editor/features/longLinesHelper/register';
+import 'monaco-editor/features/multicursor/register';
+import 'monaco-editor/features/readOnlyMessage/register';
+import 'monaco-editor/features/smartSelect/register';
+import 'monaco-editor/features/snippet/register';
+import 'monaco-editor/features/stickyScroll/register';
+import 'monaco-editor/features/suggest/register';
+import 'monaco-editor/features/toggleTabFocusMode/register';
+import 'monaco-editor/features/unicodeHighlighter/register';
+import 'monaco-editor/features/wordHighlighter/register';
+import 'monaco-editor/features/wordOperations/register';
+import 'monaco-editor/features/wordPartOperations/register';
 import 'monaco-editor/languages/definitions/cpp/register';
 import 'monaco-editor/languages/definitions/css/register';
 import 'monaco-editor/languages/definitions/go/register';
@@ -32,6 +62,17 @@ self.MonacoEnvironment = { getWorker: () => new EditorWorker() };
 // Colours alone: everything else of this language would start a second worker.
 jsonDefaults.setModeConfiguration({ tokens: true });
 followAppTheme(monaco);
+
+// A key of the app's menu, which the editor takes on Linux alone; elsewhere the same command has the second one.
+const { KeyMod, KeyCode } = monaco;
+monaco.editor.addKeybindingRules([
+  { keybinding: KeyMod.CtrlCmd | KeyMod.Shift | KeyCode.KeyA, command: null },
+  {
+    keybinding: KeyMod.Shift | KeyMod.Alt | KeyCode.KeyA,
+    command: 'editor.action.blockComment',
+    when: 'editorTextFocus && !editorReadonly',
+  },
+]);
 
 monaco.editor.registerLinkOpener({
   async open({ scheme, ...link }) {
