@@ -23,6 +23,8 @@ export async function resolveChatAttachments(
   paths: readonly string[],
   worktreePath: string | undefined,
   clipboardFolder: string,
+  /** Fails for a path that the caller may not see. */
+  checkReach: (path: string) => Promise<void>,
 ): Promise<AttachmentOutcome[]> {
   const real = (path: string | undefined) =>
     path ? realpath(path).catch(() => undefined) : undefined;
@@ -37,6 +39,7 @@ export async function resolveChatAttachments(
   async function check(path: string): Promise<AttachmentOutcome> {
     const name = basename(path);
     if (!isAbsolute(path)) return refused(`"${path}" is not a full path.`);
+    await checkReach(path);
     const realPath = await realpath(path);
     const provenance = chatAttachmentProvenance(realPath, roots);
     const isNamedPicture = extname(realPath).toLowerCase() in CHAT_ATTACHMENT_MIME_BY_EXTENSION;

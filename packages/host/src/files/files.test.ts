@@ -16,6 +16,7 @@ import {
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
+import { updateGlobalState } from '@brenvik/state';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startTestHost } from '../test/testHost';
@@ -281,6 +282,23 @@ test('a chat takes images from anywhere, other files only from its project, and 
     { outcome: 'refused', message: '"large.jpg" is larger than 10 MB.' },
     { outcome: 'refused', message: expect.stringContaining('no such file') },
   ]);
+});
+
+test('another device sees the pictures of the open projects, and no link leads it elsewhere', async () => {
+  const folder = folderWith({ 'open/cat.gif': GIF, 'other/cat.gif': GIF });
+  symlinkSync('../other/cat.gif', join(folder, 'open/link.gif'));
+  const { router, stateDir } = startTestHost();
+  const openProjectPaths = [join(folder, 'open')];
+  updateGlobalState((state) => ({ ...state, openProjectPaths }), stateDir);
+  const phone = { clientId: 'remote', kind: 'remote', userId: null } as const;
+  const read = (name: string) => router.invoke(phone, 'fs:readFileAsDataUrl', [join(folder, name)]);
+
+  expect(await read('open/cat.gif')).toMatchObject({ success: true });
+  for (const name of ['other/cat.gif', 'open/link.gif']) {
+    expect(await read(name)).toMatchObject({
+      error: expect.stringContaining('in none of the open projects'),
+    });
+  }
 });
 
 test('a watch lasts until its last client is gone, and outlives the folder itself', async () => {

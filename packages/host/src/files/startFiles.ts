@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
-import { lstat, mkdir, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, realpath, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
+import type { RequestContext } from '@brenvik/host-core';
 import {
   failure,
   IPC,
@@ -12,7 +13,7 @@ import {
   type Stop,
   stopAll,
 } from '@brenvik/shared-types';
-import { PRIVATE_FOLDER, storageError, uploadDir } from '@brenvik/state';
+import { loadGlobalState, PRIVATE_FOLDER, storageError, uploadDir } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
 import { resolveChatAttachments } from './chatAttachments';
 import { listFiles, listPaths } from './listFiles';
@@ -80,6 +81,18 @@ export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
     if (!trashed) await moveToTrash(resolve(path), stateDir);
   }
 
+  /** Another device gets the pictures that were sent or pasted, and those of the open projects. */
+  async function checkReach({ kind }: RequestContext, path: string) {
+    if (kind === 'window') return;
+    const open = loadGlobalState(stateDir)?.openProjectPaths ?? [];
+    const folders = [uploadDir(stateDir), desktop.clipboardImageDir()];
+    const realPath = await realpath(path);
+    for (const folder of [...folders, ...open]) {
+      if (isWithinFolder(realPath, await realpath(folder).catch(() => folder))) return;
+    }
+    throw new Error(`"${basename(path)}" is in none of the open projects.`);
+  }
+
   return stopAll([
     router.register(IPC.fs.readDirectory, (_, path, depth = 0) =>
       // No answer means that the folder cannot be read.
@@ -88,7 +101,12 @@ export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
     router.register(IPC.fs.getAllFiles, (_, path) => listFiles(path)),
     router.register(IPC.fs.getAllPaths, (_, path, known) => packPaths(path, known)),
     router.register(IPC.fs.readFile, (_, path) => answer(path, () => readTextFile(path))),
-    router.register(IPC.fs.readFileAsDataUrl, (_, path) => answer(path, () => readPicture(path))),
+    router.register(IPC.fs.readFileAsDataUrl, (context, path) =>
+      answer(path, async () => {
+        await checkReach(context, path);
+        return readPicture(path);
+      }),
+    ),
     router.register(IPC.fs.writeFile, (_, path, content) =>
       done(path, () => writeTextFile(path, content)),
     ),
@@ -107,8 +125,10 @@ export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
     router.register(IPC.fs.rename, (_, from, to) => done(from, () => movePath(from, to))),
     router.register(IPC.fs.copyEntry, (_, from, to) => done(from, () => copyPath(from, to))),
     router.register(IPC.fs.delete, (_, path) => done(path, () => deletePath(path))),
-    router.register(IPC.fs.resolveAttachments, (_, { paths, worktreePath }) =>
-      resolveChatAttachments(paths, worktreePath, desktop.clipboardImageDir()),
+    router.register(IPC.fs.resolveAttachments, (context, { paths, worktreePath }) =>
+      resolveChatAttachments(paths, worktreePath, desktop.clipboardImageDir(), (path) =>
+        checkReach(context, path),
+      ),
     ),
     router.register(IPC.fs.upload, (_, name, base64) => {
       const folder = uploadDir(stateDir);

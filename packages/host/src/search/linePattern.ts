@@ -30,7 +30,8 @@ export function linePattern(
       fault = messageOf(error);
     }
   }
-  return failure(fault);
+  const reason = fault.replace(/^Invalid regular expression: \/.*\/\w*: /s, '');
+  return failure(`This is not a valid expression: ${reason}.`);
 }
 
 /** Some patterns take ages on some lines; this thread also carries the terminals. */

@@ -59,7 +59,8 @@ function argumentsFor({ query, options }: SearchRequest): string[] {
     ...['--json', '--no-config', '--no-messages', '--hidden', '--crlf'],
     ...(caseSensitive ? [] : ['--ignore-case']),
     ...(wholeWord ? ['--word-regexp'] : []),
-    ...(useRegex ? [] : ['--fixed-strings']),
+    // Not every expression of this language is one of ripgrep's own.
+    useRegex ? '--engine=auto' : '--fixed-strings',
     ...globsOf(includePattern).map((glob) => `--glob=${glob}`),
     ...globsOf(excludePattern).map((glob) => `--glob=!${glob}`),
     '--glob=!.git',
