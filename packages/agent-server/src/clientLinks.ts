@@ -10,42 +10,45 @@ import {
 import { IPC, messageOf } from '@brenvik/shared-types';
 import type { WebSocket } from 'ws';
 
-/** What one connection has said of itself. */
+/** One connection, and what the client has told about itself. */
 interface Link {
   readonly socket: WebSocket;
   readonly caller: RequestContext;
   greeted?: Hello;
   /** "*" stands for every channel. */
   readonly channels: Set<string>;
-  /** Who waits for the client to have read so far, and how many have waited before them. */
+  /**
+   * Each of these is called when the client has read everything that was sent before it. `marksRead` counts the calls
+   * so far.
+   */
   readonly marks: (() => void)[];
   marksRead: number;
-  /** When the client last had read something, or everything. */
+  /** When the client last read something, or had nothing left to read. */
   readAt: number;
 }
 
-/** A client that has read nothing for this long, and for which this much waits, is as good as gone. */
+/** A client that has read nothing for this long, while this much is waiting for it, is disconnected. */
 const GONE_MS = 30_000;
 const MOST_WAITING_BYTES = 64 * 1024 * 1024;
 const GREETING_MS = 10_000;
 const DESKTOP_ONLY = 'desktopHost:';
-/** What the host may ask of a paired device: the rest, such as the clipboard or the trash, is this computer's own. */
+/** What the host may ask of a paired device. The clipboard, the trash and the like are those of this computer. */
 const REMOTE_CAPABILITIES: readonly string[] = ['ui'];
 
-/** What the desktop's own windows say to the host apart from what their pages ask. */
+/** Handles the "desktopHost:" channels, on which the desktop process itself speaks to the host. */
 export type TakeFromDesktop = (
   clientId: string,
   channel: string,
   args: readonly unknown[],
 ) => unknown;
 
-/** Each window, browser or device has one connection, and with it one client of the host. */
+/** Each window, browser or device has one connection and is one client of the host. */
 export function startClientLinks(
   { router, events, clients, messages }: HostBus,
   takeFromDesktop: TakeFromDesktop,
 ) {
   const links = new Map<string, Link>();
-  /** By the name of a link: the number of the last keys that came on it. */
+  /** The number of the last keys that each window has sent. The name of the window's link is the key. */
   const lastTyped = new Map<string, number>();
   let lastNumber = 0;
 
@@ -57,7 +60,7 @@ export function startClientLinks(
 
   function serve(socket: WebSocket, caller: RequestContext): void {
     const { clientId } = caller;
-    // A device that comes back keeps its id, and its old connection may not have noticed its end yet.
+    // A device keeps its id when it connects again, and its old connection may not have closed yet.
     const before = links.get(clientId);
     if (before) {
       forget(before);
@@ -72,9 +75,9 @@ export function startClientLinks(
       readAt: performance.now(),
     };
     links.set(clientId, link);
-    const patience = setTimeout(() => socket.close(1002, 'No greeting came'), GREETING_MS);
+    const timeout = setTimeout(() => socket.close(1002, 'No greeting came'), GREETING_MS);
     socket.on('close', () => {
-      clearTimeout(patience);
+      clearTimeout(timeout);
       forget(link);
       for (const read of link.marks.splice(0)) read();
     });
@@ -86,7 +89,7 @@ export function startClientLinks(
       const message = isBinary ? undefined : readMessage(String(data));
       if (!message) return socket.close(1007, 'Only messages in JSON are understood here');
       if (message.type === 'hello') {
-        clearTimeout(patience);
+        clearTimeout(timeout);
         greet(link, message);
       } else if (link.greeted) {
         take(link, message);
@@ -125,7 +128,7 @@ export function startClientLinks(
     else hear(link, message);
   }
 
-  /** Nobody waits for an answer. An error that left the listener of a socket would end all reading from it. */
+  /** There is no answer to report a failure with. An error thrown here would end all reading from the socket. */
   function hear(link: Link, { channel, args }: Send): void {
     const { caller } = link;
     try {
@@ -147,7 +150,7 @@ export function startClientLinks(
     }
   }
 
-  /** Keys are sent again after a lost connection, whether they had arrived or not. */
+  /** After a lost connection, a window sends unanswered keys again, even those that had arrived. */
   function hasComeBefore(link: Link, id: string): boolean {
     const name = isDesktop(link) && link.greeted?.link;
     if (!name) return false;
@@ -165,7 +168,7 @@ export function startClientLinks(
   }
 
   function deliver({ channel, args, target }: HostEvent): void {
-    // An event for many is written once.
+    // An event for several clients is encoded once.
     let text: Buffer | undefined;
     for (const link of target ? [links.get(target)] : links.values()) {
       if (!link || !(link.channels.has('*') || link.channels.has(channel))) continue;
@@ -175,7 +178,7 @@ export function startClientLinks(
     }
   }
 
-  /** A ping travels behind all that was sent before it, and comes back when the client has read so far. */
+  /** Resolves when the client has read everything that was sent to it so far: it answers a ping only after that. */
   function taken(clientId: string): Promise<void> | undefined {
     const link = links.get(clientId);
     if (link?.socket.readyState !== link?.socket.OPEN) return undefined;
@@ -184,10 +187,10 @@ export function startClientLinks(
       link?.socket.ping(String(link.marksRead + link.marks.length));
     });
   }
-  // As long as the service lives; without a client it costs nothing.
+  // This subscription lasts as long as the service. Without a client it costs nothing.
   events.subscribe(deliver, taken);
 
-  /** To one client, whatever it subscribed to. */
+  /** Sends an event to one client, even if it has not subscribed to the channel. */
   function tell(clientId: string, channel: string, ...args: readonly unknown[]): void {
     const link = links.get(clientId);
     if (link) send(link, { type: 'event', channel, args });
@@ -211,7 +214,7 @@ function sendText(link: Link, text: Buffer): void {
   if (socket.readyState !== socket.OPEN) return;
   const now = performance.now();
   if (socket.bufferedAmount === 0) link.readAt = now;
-  // If it lives after all, it comes back and asks anew.
+  // A client that is still alive connects again and reads everything anew.
   const isGone = socket.bufferedAmount > MOST_WAITING_BYTES && now - link.readAt > GONE_MS;
   if (isGone) socket.terminate();
   else socket.send(text, { binary: false });
@@ -219,7 +222,7 @@ function sendText(link: Link, text: Buffer): void {
 
 const isText = (value: unknown) => typeof value === 'string';
 
-/** Undefined for whatever is no message of a client. */
+/** Undefined when the text is not a valid message. */
 function readMessage(text: string): ClientMessage | undefined {
   try {
     const message = JSON.parse(text);

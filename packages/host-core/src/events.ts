@@ -1,20 +1,20 @@
 import type { Events, Stop } from '@brenvik/shared-types';
 
-/** `target` names one client; without it the event is for all. */
+/** `target` is the id of one client. Without it, the event is for all clients. */
 export interface HostEvent {
   readonly channel: string;
   readonly args: readonly unknown[];
   readonly target?: string;
 }
 
-/** Ends when the client has read all that was sent to it so far, or has gone. */
+/** Resolves when the client has read everything that was sent to it so far, or has disconnected. */
 export type Taken = (clientId: string) => Promise<void> | undefined;
 
-/** The bus on which the host speaks to its clients. Whoever carries events to a client subscribes. */
+/** Carries events from the host to its clients. Each transport to a client subscribes here. */
 export class HostEvents {
   private readonly listeners = new Map<(event: HostEvent) => void, Taken | undefined>();
 
-  /** Whoever prints floods waits for `taken` now and then; a carrier without it counts as always ready. */
+  /** Senders of much output wait for `taken` from time to time. A transport without it always counts as ready. */
   subscribe(listener: (event: HostEvent) => void, taken?: Taken): Stop {
     this.listeners.set(listener, taken);
     return () => this.listeners.delete(listener);
