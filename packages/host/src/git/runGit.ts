@@ -67,7 +67,7 @@ export async function readGitBytes(
   limits: GitLimits = {},
 ): Promise<GitBytes> {
   const found = await findRepository(cwd);
-  return run(cwd, args, {
+  return runUnattended(cwd, args, {
     ...limits,
     env: { ...LITERAL, ...NO_REMOTE, ...limits.env },
     config: [...SETTINGS, NO_HOOKS, ...(found.success ? found.repository.programsOff : [])],
@@ -88,7 +88,7 @@ export async function changeGit(
   args: readonly string[],
   { hooks, config = [], env, ...limits }: ChangeLimits = {},
 ): Promise<GitOutput> {
-  const answer = await run(cwd, args, {
+  const answer = await runUnattended(cwd, args, {
     outlivesUs: true,
     seconds: CHANGE_SECONDS,
     ...limits,
@@ -106,7 +106,8 @@ async function isDiskFull(path: string): Promise<boolean> {
   return disk?.bavail === 0;
 }
 
-async function run(
+/** Adds no settings and no protection, so it is only for repositories that the app itself has made. */
+export async function runUnattended(
   cwd: string,
   args: readonly string[],
   { goodCodes = [0], ...options }: GitLimits,

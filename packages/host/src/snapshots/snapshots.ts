@@ -1,8 +1,9 @@
 import type { GitResult } from '@brenvik/shared-types';
 
-/** A changed file between two snapshots. Without text on a side, it did not exist there or is no text. */
+/** A changed file between two snapshots. */
 export interface SnapshotChange {
   readonly path: string;
+  /** Lines; 0 for a file that is no text. */
   readonly added: number;
   readonly removed: number;
   /** Names of the contents in the private store, with the mode of the file; null: it did not exist. */
@@ -31,7 +32,7 @@ export interface Snapshots {
   read(folder: string, content: string): Promise<GitResult<{ readonly bytes: Buffer }>>;
   /**
    * Brings files back to how they were. A file that holds neither that nor what `unless` says for it was changed by
-   * somebody else since, and is skipped.
+   * somebody else since, and is skipped. Without an entry in `unless`, it must not exist.
    */
   restore(
     folder: string,

@@ -1,0 +1,40 @@
+import { realpath } from 'node:fs/promises';
+import { failure, type GitResult } from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import { compareTrees } from './compareTrees';
+import { readContent } from './readContent';
+import { recordFolder } from './recordFolder';
+import { restoreFiles } from './restoreFiles';
+import type { Snapshots } from './snapshots';
+import { openStore, type Store } from './store';
+
+/** What names a tree in the store; anything else could be an option or another way to name things. */
+const TREE = /^[0-9a-f]{40}$/;
+const UNKNOWN = failure('This state of the files is not known.');
+
+export function createSnapshots({ stateDir }: Pick<HostCore, 'stateDir'>): Snapshots {
+  async function within<T extends object>(
+    folder: string,
+    act: (store: Store) => Promise<GitResult<T>>,
+  ): Promise<GitResult<T>> {
+    const opened = await openStore(stateDir, folder);
+    return opened.success ? act(opened.store) : opened;
+  }
+
+  return {
+    take: (folder) =>
+      within(folder, (store) =>
+        store.inTurn(async () => {
+          const real = await realpath(folder).catch(() => undefined);
+          return real ? recordFolder(store, real) : failure(`There is no folder "${folder}".`);
+        }),
+      ),
+    changes: (folder, before, after) =>
+      within(folder, async (store) =>
+        TREE.test(before) && TREE.test(after) ? compareTrees(store, before, after) : UNKNOWN,
+      ),
+    read: (folder, content) => within(folder, (store) => readContent(store, content)),
+    restore: (folder, wanted, unless) =>
+      within(folder, (store) => restoreFiles(store, folder, wanted, unless)),
+  };
+}
