@@ -20,6 +20,9 @@ export function explainOutcome(
   return explainOutput(`${stdout}\n${stderr}`.trim() || `git ${command} failed.`);
 }
 
+export const UNRESOLVED = failure('Resolve the conflicted files first.', {
+  errorCode: 'CONFLICT_MERGE' as const,
+});
 export const DISK_FULL = failure('The disk is full. Make room on it, then try again.');
 
 /** What git says of locks, disks and rights would otherwise be taken for a remote's refusal. */
@@ -78,6 +81,31 @@ const REASONS: readonly (readonly [words: RegExp, explain: (subject: string) => 
     // Its advice speaks of conflicts.
     /(previous \S+ is now empty)/,
     () => classifyGitError('nothing to commit'),
+  ],
+  [
+    /(nothing added to commit|no changes added to commit)/,
+    () =>
+      failure('Nothing is staged. Stage what belongs to the commit first.', {
+        errorCode: 'NOTHING_TO_COMMIT' as const,
+      }),
+  ],
+  [
+    /(You asked to amend the most recent commit, but doing so would make\s+it empty)/,
+    () => failure('Nothing would be left of the commit. Undo it instead.'),
+  ],
+  [/(: needs merge$|resolve your current index first)/m, () => UNRESOLVED],
+  [/no (\S+)(?: or revert)? in progress/i, (name) => failure(`There is no ${name} under way.`)],
+  [
+    /(do not have the initial commit yet|Could not resolve HEAD to a commit)/,
+    () => failure('There is no commit yet. Make one first.'),
+  ],
+  [/(stash@\{\d+\}).* is not a valid reference/, () => classifyGitError('No stash entries found')],
+  [
+    /(?:invalid reference:|merge:|bad revision|invalid upstream|ambiguous argument) '?([^'\n]+?)'?(?: - not something we can merge.*|: unknown revision.*)?$/m,
+    (name) =>
+      failure(`There is no branch or commit "${name}".`, {
+        errorCode: 'BRANCH_NOT_FOUND' as const,
+      }),
   ],
   [
     /'(.+)' does not appear to be a git repository/,

@@ -1,4 +1,4 @@
-import { failure, type GitResult } from '@brenvik/shared-types';
+import type { GitResult } from '@brenvik/shared-types';
 import type { Repository } from './repository';
 import { changeGit, type GitOutput, runGit } from './runGit';
 
@@ -63,10 +63,6 @@ export async function conflictedPaths({ root }: Repository): Promise<ReadonlySet
   const listed = readEntries(await runGit(root, ['ls-files', '--unmerged', '-z']));
   return new Set(listed.success ? listed.entries.map(({ path }) => path) : []);
 }
-
-export const UNRESOLVED = failure('Resolve the conflicted files first.', {
-  errorCode: 'CONFLICT_MERGE' as const,
-});
 
 /** Puts files into the index as a commit has them, or takes them out, all at once. */
 export async function writeIndex(

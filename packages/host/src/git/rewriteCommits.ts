@@ -91,8 +91,9 @@ export async function resolveCommit(
 ): Promise<GitResult<{ readonly hash: string }>> {
   const refused = refuseOptions(name);
   if (refused) return refused;
-  const found = await runGit(root, ['rev-parse', '--verify', `${name}^{commit}`]);
-  return found.success ? { success: true, hash: found.stdout.trim() } : found;
+  const found = await runGit(root, ['rev-parse', '--verify', '--quiet', `${name}^{commit}`]);
+  if (found.success) return { success: true, hash: found.stdout.trim() };
+  return failure(`There is no commit "${name}".`, { errorCode: 'BRANCH_NOT_FOUND' as const });
 }
 
 /** History is rewritten between two operations, never in the middle of one. */

@@ -5,13 +5,13 @@ import { storageError, writeFileWhole } from '@brenvik/state';
 import { readPlainFile } from '../files/readPlainFile';
 import { applyHunk } from './applyHunk';
 import { chooseLines } from './chooseLines';
+import { UNRESOLVED } from './gitFailure';
 import {
   conflictedPaths,
   type IndexEntry,
   readHead,
   readIndex,
   SUBMODULE,
-  UNRESOLVED,
   writeIndex,
 } from './indexEntries';
 import { parseStatus } from './parseStatus';

@@ -9,7 +9,8 @@ import {
 } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { commit } from './commit';
-import { conflictedPaths, UNRESOLVED } from './indexEntries';
+import { UNRESOLVED } from './gitFailure';
+import { conflictedPaths } from './indexEntries';
 import { lookAt, lookAtFile, ofFile } from './lookAt';
 import { merge } from './merge';
 import { readMergeState } from './mergeState';

@@ -61,7 +61,10 @@ const nameOf = (index: number) => `stash@{${Math.max(Math.trunc(index), 0)}}`;
 export function startGitStashes({ router }: HostCore, queue: RepositoryQueue): Stop {
   const bringBack = (dirPath: string, way: 'pop' | 'apply', index: number) =>
     queue.change(dirPath, 'stash', async (repository) =>
-      withConflicts(repository, await changeGit(repository.root, ['stash', way, nameOf(index)])),
+      withConflicts(
+        repository,
+        await changeGit(repository.root, ['stash', way, '--quiet', nameOf(index)]),
+      ),
     );
 
   return stopAll([
