@@ -63,8 +63,8 @@ test.each([
   [11, { name: '', email: 'maya@x.example' }, 'Good morning, Maya'],
   [17, { name: 'Łukasz' }, 'Good afternoon, Łukasz'],
   [18, {}, 'Good evening'],
-])('at %d o’clock %o is greeted with "%s"', (hour, person, words) => {
-  expect(greeting(person, new Date(2026, 1, 1, hour))).toBe(words);
+])('at %d o’clock %o is greeted with "%s"', (hour, user, words) => {
+  expect(greeting(user, new Date(2026, 1, 1, hour))).toBe(words);
 });
 
 test.each([

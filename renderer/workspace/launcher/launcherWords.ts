@@ -3,19 +3,19 @@ import type { WorkState } from '@brenvik/shared-types/requests/assistant';
 import type { Tone } from '../../app/controls/tone';
 import { formatAgo } from '../../app/format';
 
-interface Person {
+interface NamedUser {
   readonly name?: string | null;
   readonly email?: string | null;
 }
 
-function firstName({ name, email }: Person): string {
+function firstName({ name, email }: NamedUser): string {
   const [first] = name?.trim().split(/\s+/) ?? [];
   if (first) return first;
   const local = email?.split('@')[0] ?? '';
   return local.charAt(0).toUpperCase() + local.slice(1);
 }
 
-export function greeting(person: Person, now = new Date()): string {
+export function greeting(user: NamedUser, now = new Date()): string {
   const hour = now.getHours();
   const words =
     hour < 5
@@ -25,7 +25,7 @@ export function greeting(person: Person, now = new Date()): string {
         : hour < 18
           ? 'Good afternoon'
           : 'Good evening';
-  const name = firstName(person);
+  const name = firstName(user);
   return name ? `${words}, ${name}` : words;
 }
 
