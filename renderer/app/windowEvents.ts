@@ -3,6 +3,15 @@ import type { Stop } from '@brenvik/shared-types/stop';
 import { useEffect, useEffectEvent } from 'react';
 import { useIsCovered } from './coveredScreen';
 
+/** A position in a file. Lines and columns count from 1. */
+export interface RevealRequest {
+  readonly path: string;
+  readonly line: number;
+  readonly column: number;
+  /** The number of characters to select. */
+  readonly length?: number;
+}
+
 /**
  * How the components of one page meet without knowing each other. Events never leave the page. A listener of the
  * cancelable ones may claim the event for itself, and whoever raised it learns that at once.
@@ -23,12 +32,7 @@ interface WindowEvents {
   'brenvik:review-file': { readonly path: string };
   'brenvik:subagent-open': { readonly callId: string; readonly label: string };
   /** Moves the caret and the selection of the file's editor. Use `requestEditorReveal`. */
-  'brenvik:editor-reveal': {
-    readonly path: string;
-    readonly line: number;
-    readonly column: number;
-    readonly length?: number;
-  };
+  'brenvik:editor-reveal': RevealRequest;
   /** Opens a project in the editor, and some of its files. */
   'brenvik:open-in-editor': { readonly path: string; readonly files?: readonly string[] };
   /** With the id of a pane, or on the one shown last. */

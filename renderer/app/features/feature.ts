@@ -1,18 +1,12 @@
 import type { OpenProjectTab } from '@brenvik/shared-types';
 import type { FunctionComponent } from 'react';
 import type { IconKind } from '../controls/Icon';
+import type { RevealRequest } from '../windowEvents';
 
 /** A changed file that the review is to show. `at` tells a second request for the same file from the first. */
 export interface ReviewFocus {
   readonly path: string;
   readonly at: number;
-}
-
-export interface SearchHit {
-  readonly path: string;
-  readonly line: number;
-  readonly column: number;
-  readonly length: number;
 }
 
 /** What the side panel gives to every page. A page declares only what it needs. */
@@ -26,7 +20,7 @@ export interface PanelPageProps {
   onOpenFile: (path: string) => void;
   /** Opens a file in conflict, by its path in the folder. */
   onOpenMerge: (path: string) => void;
-  onOpenHit: (hit: SearchHit) => void;
+  onOpenHit: (hit: RevealRequest) => void;
   onOpenUrl: (url: string) => void;
   /** The changed file that was asked for last. */
   focus: ReviewFocus | undefined;

@@ -1,13 +1,4 @@
-import { onEvent, raiseEvent } from '../../app/windowEvents';
-
-/** Lines and columns count from 1. */
-export interface RevealRequest {
-  readonly path: string;
-  readonly line: number;
-  readonly column: number;
-  /** How many characters are to be selected. */
-  readonly length?: number;
-}
+import { onEvent, type RevealRequest, raiseEvent } from '../../app/windowEvents';
 
 /** The last one, until the editor of its file takes it. */
 let pending: RevealRequest | undefined;

@@ -8,13 +8,14 @@ import { IconButton } from '../../app/controls/IconButton';
 import { Menu } from '../../app/controls/Menu';
 import { Splitter } from '../../app/controls/Splitter';
 import { Tabs } from '../../app/controls/Tabs';
-import type { ReviewFocus, SearchHit } from '../../app/features/feature';
+import type { ReviewFocus } from '../../app/features/feature';
 import { byOrder, PANEL_PAGES } from '../../app/features/features';
 import { useMenuContext } from '../../app/menuState';
 import { PaneBoundary } from '../../app/PaneBoundary';
 import { formatShortcut } from '../../app/shortcuts';
 import { carryTerminal } from '../../app/terminalRefs';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
+import type { RevealRequest } from '../../app/windowEvents';
 import { useWindowEvent } from '../../app/windowEvents';
 import { conflictAt } from '../../files/conflictedFiles';
 import { closeDeletedFiles, discardEdits, moveOpenFiles } from '../../files/editor/openFiles';
@@ -104,9 +105,9 @@ export function SidePanel({
     const conflict = conflictAt(path, cwd);
     show(conflict ? mergeTab(conflict) : fileTab(path));
   }
-  const openHit = ({ path, ...place }: SearchHit) => {
-    requestEditorReveal({ path, ...place });
-    openFile(path);
+  const openHit = (hit: RevealRequest) => {
+    requestEditorReveal(hit);
+    openFile(hit.path);
   };
   const newTerminal = () => {
     setInUse(true);
