@@ -1,6 +1,5 @@
-import { spawn } from 'node:child_process';
 import type { Appearance, Off } from '../contract';
-import { run } from './run';
+import { run, spawnWithApp } from './run';
 
 const PORTAL = [
   '--session',
@@ -32,22 +31,14 @@ export async function readAppearance(): Promise<Appearance> {
   return /dark/i.test(names.join()) ? 'dark' : 'light';
 }
 
-/** A helper that listens for ever would outlive an app that was killed; this one ends with its input. */
-const AS_LONG_AS_WE_LIVE = '"$@" & helper=$!; read -r nothing; kill $helper';
-
 /** Tells the desktop's appearance whenever it changes. */
 export function watchAppearance(changed: (appearance: Appearance) => void): Off {
   const watchers = [
     ['gdbus', 'monitor', ...PORTAL],
     ['gsettings', 'monitor', SETTINGS],
-  ].map((command) => {
-    const watcher = spawn('sh', ['-c', AS_LONG_AS_WE_LIVE, 'sh', ...command], {
-      stdio: ['pipe', 'pipe', 'ignore'],
-      // Ctrl+C in the terminal would end the shell alone, before it can end the helper.
-      detached: true,
-    });
+  ].map(([program = '', ...args]) => {
+    const watcher = spawnWithApp(program, args);
     watcher.on('error', () => {}); // Without the program nothing tells of changes.
-    watcher.stdin.on('error', () => {});
     watcher.stdout.on('data', (lines: Buffer) => {
       if (/color-scheme|gtk-theme/.test(lines.toString('utf8')))
         void readAppearance().then(changed);

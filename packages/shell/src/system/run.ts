@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 
 export interface Ran {
   readonly code: number;
@@ -7,8 +7,31 @@ export interface Ran {
 }
 interface Options {
   readonly input?: string;
-  /** Without a limit it waits for a person, and goes when the app does. */
+  /** Left out: the program waits for the user. */
   readonly seconds?: number;
+}
+
+/** Runs the program until it ends or the input closes, which it also does when the app is killed. */
+const UNTIL_INPUT_CLOSES = `exec 3<&0
+"$@" 3<&- </dev/null & program=$!
+{ read -r nothing <&3; kill $program; } 2>/dev/null & watcher=$!
+wait $program
+code=$?
+kill $watcher
+exit $code`;
+const NOT_FOUND = 127;
+
+/** For a program that would otherwise outlive a killed app. Closing its input ends it. */
+export function spawnWithApp(
+  program: string,
+  args: readonly string[],
+): ChildProcessWithoutNullStreams {
+  const child = spawn('sh', ['-c', UNTIL_INPUT_CLOSES, 'sh', program, ...args], {
+    // Ctrl+C in the terminal would end the shell alone, before it can end the program.
+    detached: true,
+  });
+  child.stdin.on('error', () => {}); // It ended without reading.
+  return child;
 }
 
 /** Runs a helper program of the desktop; nothing when this computer does not have it. */
@@ -18,31 +41,26 @@ export function run(
   { input, seconds }: Options = {},
 ): Promise<Ran | undefined> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: 'pipe' });
+    const child = seconds ? spawn(program, args) : spawnWithApp(program, args);
     const output: Buffer[] = [];
     const errors: Buffer[] = [];
     child.stdout.on('data', (part) => output.push(part));
     child.stderr.on('data', (part) => errors.push(part));
     child.stdin.on('error', () => {}); // It ended without reading.
-    child.stdin.end(input);
-    const end = () => child.kill();
-    const timer = seconds && setTimeout(end, seconds * 1000);
-    if (!seconds) process.once('exit', end);
-    const ended = () => {
-      clearTimeout(timer);
-      process.off('exit', end);
-    };
+    if (seconds) child.stdin.end(input);
+    const timer = seconds && setTimeout(() => child.kill(), seconds * 1000);
     child.on('error', (error: NodeJS.ErrnoException) => {
-      ended();
+      clearTimeout(timer);
       if (error.code === 'ENOENT') resolve(undefined);
       else reject(error);
     });
     // "exit", not "close": some helpers leave a process behind that keeps the pipes open.
     child.on('exit', (code) =>
       setImmediate(() => {
-        ended();
+        clearTimeout(timer);
         const text = Buffer.concat(errors).toString('utf8').trim();
-        resolve({ code: code ?? -1, output: Buffer.concat(output), errors: text });
+        if (!seconds && code === NOT_FOUND) resolve(undefined);
+        else resolve({ code: code ?? -1, output: Buffer.concat(output), errors: text });
       }),
     );
   });
