@@ -8,6 +8,7 @@ import { startBrowserShell } from './browser/browserShell';
 import { startChromiumShell } from './chromium/chromiumShell';
 import { findChromium } from './chromium/findChromium';
 import type { Shell, ShellOptions, ShellWindow } from './contract';
+import { startShell } from './startShell';
 
 const root = mkdtempSync(join(tmpdir(), 'shell-test-'));
 const pages = join(root, 'pages');
@@ -341,6 +342,21 @@ test('the browser closes the window of a page that hangs', async () => {
   await window.close();
   // After five seconds the page would be crashed instead.
   expect(performance.now() - before).toBeLessThan(5000);
+  await shell.quit();
+});
+
+test('a browser that crashes while it starts is started again', async () => {
+  const browser = join(root, 'browser.sh');
+  const crashed = join(root, 'crashed');
+  writeFileSync(
+    browser,
+    `#!/bin/sh\nif [ ! -e ${crashed} ]; then touch ${crashed}; kill -9 $$; fi\nexec ${findChromium()} "$@"\n`,
+    { mode: 0o755 },
+  );
+  vi.stubEnv('BRENVIK_CHROMIUM', browser);
+  const shell = await startShell({ ...options, dataDir: join(root, 'crashing') });
+  vi.unstubAllEnvs();
+  expect(shell.adapter).toBe('chromium');
   await shell.quit();
 });
 

@@ -35,6 +35,11 @@ import { secretHost } from './secretHost';
 import { type SiteView, SiteViews, type TargetInfo } from './siteView';
 import { X11 } from './x11';
 
+/** The browser ended while it was being started; `message` tells why. */
+export class BrowserEnded extends Error {
+  override readonly name = 'BrowserEnded';
+}
+
 export async function startChromiumShell(
   options: ShellOptions,
   roads: readonly RoadName[] = ROADS,
@@ -134,7 +139,7 @@ class ChromiumShell implements Shell {
       const ended = this.#process && Promise.race([this.#process.ended, pause(500)]);
       const reason = ended && (lackOfRoom(profile) ?? (await ended));
       await this.quit();
-      throw reason ? new Error(reason) : error;
+      throw reason ? new BrowserEnded(reason) : error;
     }
   }
 
