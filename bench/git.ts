@@ -17,15 +17,15 @@ const execute = promisify(execFile);
 /** Eight lines in most files, and one long file that many commits have touched. */
 async function makeRepository(folder: string) {
   const git = (...args: string[]) => execute('git', args, { cwd: folder, maxBuffer: 1e9 });
-  const place = (index: number) => `package${index % 100}/folder${index % 2500}/file${index}.ts`;
+  const pathOf = (index: number) => `package${index % 100}/folder${index % 2500}/file${index}.ts`;
   const text = (index: number, value: number) =>
     `export const value${index} = ${value};\n${'// one more line\n'.repeat(7)}`;
   await git('init', '--quiet');
   await git('config', 'user.name', 'Ada');
   await git('config', 'user.email', 'ada@example.com');
   for (let index = 0; index < FILES; index += 1) {
-    if (index < 2500) mkdirSync(join(folder, place(index), '..'), { recursive: true });
-    writeFileSync(join(folder, place(index)), text(index, 0));
+    if (index < 2500) mkdirSync(join(folder, pathOf(index), '..'), { recursive: true });
+    writeFileSync(join(folder, pathOf(index)), text(index, 0));
   }
   const lines = Array.from({ length: 4000 }, (_, index) => `line ${index}`);
   for (let commit = 0; commit < 20; commit += 1) {
@@ -36,9 +36,9 @@ async function makeRepository(folder: string) {
   }
   const step = FILES / CHANGES;
   for (let index = 0; index < FILES; index += step) {
-    writeFileSync(join(folder, place(index)), text(index, 1234));
+    writeFileSync(join(folder, pathOf(index)), text(index, 1234));
   }
-  return place(0);
+  return pathOf(0);
 }
 
 /** What the host adds to the time of git itself, which answers the same question just before and after. */

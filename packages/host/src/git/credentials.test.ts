@@ -16,18 +16,18 @@ async function guardedRemote() {
   const folder = dirname(remote.path);
   const server = await startGitServer({ folder, username: 'robin', password: TOKEN });
   const host = startTestHost({ services: [startGit, startSecrets] });
-  const wishes = () =>
+  const questions = () =>
     host.heard.flatMap(({ channel, args }) =>
       channel === 'git:credentialRequired' ? [args[0]] : [],
     );
-  return { ...host, ...server, url: `http://${server.host}/remote.git`, remote, wishes };
+  return { ...host, ...server, url: `http://${server.host}/remote.git`, remote, questions };
 }
 
 test('clone, push, pull and fetch sign in with the stored token, which nobody else gets to see', async () => {
-  const { invoke, host, url, remote, heard, stateDir, wishes } = await guardedRemote();
+  const { invoke, host, url, remote, heard, stateDir, questions } = await guardedRemote();
   const path = join(temporaryFolder(), 'garden');
   expect(await invoke('git:clone', url, path)).toMatchObject({ errorCode: 'AUTH_FAILED' });
-  expect(wishes()).toEqual([]); // the dialog that clones asks by itself
+  expect(questions()).toEqual([]); // the dialog that clones asks by itself
 
   expect(await invoke('git:storeCredential', host, 'robin', TOKEN)).toEqual({ success: true });
   expect(await invoke('git:clone', url, path)).toEqual({ success: true, path });
@@ -47,18 +47,18 @@ test('clone, push, pull and fetch sign in with the stored token, which nobody el
   expect(await invoke('git:fetch', path)).toEqual({ success: true });
 
   expect(readFileSync(seen, 'utf8')).toContain('push');
-  const places = [
+  const texts = [
     readFileSync(seen, 'utf8'),
     readFileSync(join(path, '.git/config'), 'utf8'),
     JSON.stringify([heard, await invoke('git:listCredentialHosts'), await invoke('secrets:load')]),
   ];
-  expect(places.filter((text) => text.includes('tok=en'))).toEqual([]);
+  expect(texts.filter((text) => text.includes('tok=en'))).toEqual([]);
   expect(existsSync(ownStore)).toBe(false);
   expect(statSync(join(stateDir, 'secrets.json')).mode & 0o777).toBe(0o600);
 });
 
 test('a login that is missing or refused is asked for, with the host that wants it', async () => {
-  const { invoke, host, url, wishes, stateDir } = await guardedRemote();
+  const { invoke, host, url, questions, stateDir } = await guardedRemote();
   const { path, git, commit } = repository();
   commit({ a: '' });
   git('remote', 'add', 'origin', url);
@@ -66,7 +66,7 @@ test('a login that is missing or refused is asked for, with the host that wants 
   await invoke('git:fetch', path);
   await invoke('git:storeCredential', host, 'robin', 'an old token');
   expect(await invoke('git:push', path)).toMatchObject({ errorCode: 'AUTH_FAILED' });
-  expect(wishes()).toEqual([
+  expect(questions()).toEqual([
     { projectPath: path, host, operation: 'fetch' },
     { projectPath: path, host, operation: 'push' },
   ]);
@@ -81,7 +81,7 @@ test('a login that is missing or refused is asked for, with the host that wants 
 });
 
 test('a stored token never travels where others can read it', async () => {
-  const { invoke, host, logins, wishes } = await guardedRemote();
+  const { invoke, host, logins, questions } = await guardedRemote();
   const { path, git } = repository();
   git('remote', 'add', 'origin', 'http://git.example.com/remote.git');
   git('config', 'http.proxy', `http://${host}`); // there is no such host, so its requests come here
@@ -92,7 +92,7 @@ test('a stored token never travels where others can read it', async () => {
   });
   expect(logins.length).toBeGreaterThan(0);
   expect(logins.filter(Boolean)).toEqual([]);
-  expect(wishes()).toEqual([]);
+  expect(questions()).toEqual([]);
 });
 
 test.each([

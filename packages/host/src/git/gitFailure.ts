@@ -11,7 +11,7 @@ export function explainOutcome(
   if (end === 'cancelled') return classifyGitError('The operation was aborted');
   if (end === 'no-git') return failure('git is not installed on this computer.');
   if (end === 'no-folder') return failure(`There is no folder "${cwd}".`);
-  if (end === 'too-long') return failure('git answered with more than can be shown.');
+  if (end === 'too-long') return failure('This is more than can be shown here.');
   if (end === 'late') {
     return failure(`git ${command} took over ${seconds} seconds and was stopped.`, {
       errorCode: 'OP_TIMEOUT' as const,

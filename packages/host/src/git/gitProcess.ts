@@ -17,6 +17,8 @@ export interface ProcessOptions {
   readonly input?: string | Uint8Array;
   readonly env?: Readonly<Record<string, string>>;
   readonly config?: readonly Setting[];
+  /** More than this is no answer; it ends git. */
+  readonly mostBytes?: number;
   /** Hears what git reports, as it comes, or at the end when git must outlive us. */
   readonly report?: (text: string) => void;
   /**
@@ -112,7 +114,15 @@ const nothing = (end: ProcessOutcome['end']): ProcessOutcome => ({
 function watch(
   cwd: string,
   args: readonly string[],
-  { signal, seconds = 60, input, env, config = [], report }: ProcessOptions,
+  {
+    signal,
+    seconds = 60,
+    input,
+    env,
+    config = [],
+    mostBytes = OUTPUT_BYTES,
+    report,
+  }: ProcessOptions,
   files?: readonly FileHandle[],
 ): Promise<ProcessOutcome> {
   return new Promise((resolve) => {
@@ -155,7 +165,7 @@ function watch(
     }
     child.stdout?.on('data', (part: Buffer) => {
       length += part.length;
-      if (length > OUTPUT_BYTES) stop('too-long');
+      if (length > mostBytes) stop('too-long');
       else output.push(part);
     });
     child.stderr?.on('data', (part: Buffer) => {

@@ -8,7 +8,7 @@ import type {
   GraphCommit,
 } from '@brenvik/shared-types';
 import { failure } from '@brenvik/shared-types';
-import { diffAnswer, PLAIN_DIFF, PLAINLY } from './readDiff';
+import { diffAnswer, PLAIN_DIFF, PLAINLY, SHOWN } from './readDiff';
 import type { Repository } from './repository';
 import { type GitOutput, refuseOptions, runGit } from './runGit';
 
@@ -119,7 +119,7 @@ export async function commitDiff(
   const refused = refuseOptions(hash);
   if (refused) return refused;
   const args = ['show', '--format=', '--patch', AGAINST_FIRST, ...PLAIN_DIFF, commitOf(hash)];
-  return diffAnswer(await runGit(root, [...args, '--', ...paths]), paths[0]);
+  return diffAnswer(await runGit(root, [...args, '--', ...paths], SHOWN), paths[0]);
 }
 
 export const fileHistory = (repository: Repository, path: string) =>
@@ -141,12 +141,12 @@ export async function fileDiffAtCommit(
   ]);
   if (!full.success) return full;
   const fields = names.success ? names.stdout.split('\0') : [];
-  const place = fields.indexOf(full.stdout.trim());
+  const index = fields.indexOf(full.stdout.trim());
   const name = fields
-    .slice(place + 1)
+    .slice(index + 1)
     .find((field) => field.trim() !== '')
     ?.replace(/^\n/, '');
-  const then = place >= 0 && name ? name : path;
+  const then = index >= 0 && name ? name : path;
   // One commit alone, so that a rename in it counts as one.
   const args = [
     'log',
@@ -156,7 +156,7 @@ export async function fileDiffAtCommit(
     ...PLAIN_DIFF,
     `${full.stdout.trim()}^!`,
   ];
-  return diffAnswer(await runGit(root, [...args, '--', then]), path);
+  return diffAnswer(await runGit(root, [...args, '--', then], SHOWN), path);
 }
 
 export async function searchCommits(
@@ -216,7 +216,7 @@ export async function compareDiff(
   const refused = refuseOptions(base, compared);
   if (refused) return refused;
   const args = ['diff', ...PLAIN_DIFF, `${base}...${compared}`, '--', ...paths];
-  return diffAnswer(await runGit(root, args), paths[0]);
+  return diffAnswer(await runGit(root, args, SHOWN), paths[0]);
 }
 
 export async function readReflog({ root }: Repository, maxCount?: number) {

@@ -19,8 +19,8 @@ export async function ofFile<T extends object>(
   given: string,
   act: ActOnFile<T>,
 ): Promise<GitResult<T>> {
-  const places = pathsFromTop(repository, [given]);
-  return places.success ? act(repository, places.paths[0] ?? '') : places;
+  const checked = pathsFromTop(repository, [given]);
+  return checked.success ? act(repository, checked.paths[0] ?? '') : checked;
 }
 
 export const lookAtFile = <T extends object>(dirPath: string, path: string, look: ActOnFile<T>) =>

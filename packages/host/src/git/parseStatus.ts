@@ -1,5 +1,5 @@
-import { posix } from 'node:path';
 import type { FileStatus, GitStatus } from '@brenvik/shared-types';
+import { pathInFolder } from './pathsFromTop';
 
 /** How many fields stand before the path, by the kind of the entry. */
 const FIELDS_BEFORE_PATH: Readonly<Record<string, number>> = { '1': 8, '2': 9, u: 10, '?': 1 };
@@ -12,7 +12,7 @@ export function parseStatus(output: string, prefix = ''): GitStatus {
   const headers = new Map<string, string>();
   const files: FileStatus[] = [];
   const entries = output.split('\0').values();
-  const place = (path: string) => (prefix ? posix.relative(prefix, path) : path);
+  const inFolder = (path: string) => pathInFolder({ prefix }, path);
 
   for (const entry of entries) {
     const [kind = '', ...fields] = entry.split(' ');
@@ -21,10 +21,10 @@ export function parseStatus(output: string, prefix = ''): GitStatus {
     if (before === undefined) continue;
     const letters = kind === '?' ? '??' : (fields[0] ?? '').replaceAll('.', ' ');
     files.push({
-      path: place(fields.slice(before - 1).join(' ')),
+      path: inFolder(fields.slice(before - 1).join(' ')),
       index: letters.charAt(0),
       working_dir: letters.charAt(1),
-      ...(kind === '2' && { from: place(entries.next().value ?? '') }),
+      ...(kind === '2' && { from: inFolder(entries.next().value ?? '') }),
     });
   }
   const head = headers.get('branch.head') ?? null;

@@ -7,16 +7,16 @@ export function pathsFromTop(
   { prefix }: Pick<Repository, 'prefix'>,
   paths: readonly unknown[],
 ): GitResult<{ readonly paths: readonly string[] }> {
-  const places: string[] = [];
+  const checked: string[] = [];
   for (const path of paths) {
-    const place = typeof path === 'string' && path ? posix.normalize(prefix + path) : '';
-    const isInside = place && !posix.isAbsolute(String(path)) && !/^\.\.(\/|$)|\0/.test(place);
-    if (!isInside || /(^|\/)\.git(\/|$)/i.test(place)) {
+    const fromTop = typeof path === 'string' && path ? posix.normalize(prefix + path) : '';
+    const isInside = fromTop && !posix.isAbsolute(String(path)) && !/^\.\.(\/|$)|\0/.test(fromTop);
+    if (!isInside || /(^|\/)\.git(\/|$)/i.test(fromTop)) {
       return failure(`"${path}" is no file of this repository.`);
     }
-    places.push(place.replace(/(?<=.)\/$/, '')); // git lists a repository in a folder as "name/"
+    checked.push(fromTop.replace(/(?<=.)\/$/, '')); // git lists a repository in a folder as "name/"
   }
-  return { success: true, paths: places };
+  return { success: true, paths: checked };
 }
 
 /** The way back: what lies above the page's folder begins with "../". */
@@ -25,10 +25,10 @@ export const pathInFolder = ({ prefix }: Pick<Repository, 'prefix'>, path: strin
 
 /** Whether a path is among those given, by itself or in a folder of theirs. */
 export function isAmong(given: readonly string[]): (path: string) => boolean {
-  const places = new Set(given);
+  const chosen = new Set(given);
   return (path) => {
-    let place = path.replace(/\/$/, '');
-    while (place && !places.has(place)) place = place.slice(0, Math.max(place.lastIndexOf('/'), 0));
-    return place !== '' || places.has('.');
+    let part = path.replace(/\/$/, '');
+    while (part && !chosen.has(part)) part = part.slice(0, Math.max(part.lastIndexOf('/'), 0));
+    return part !== '' || chosen.has('.');
   };
 }

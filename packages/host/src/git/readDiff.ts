@@ -24,6 +24,9 @@ export const PLAIN_DIFF: readonly string[] = [
   ...['--src-prefix=a/', '--dst-prefix=b/', '--unified=3', '--inter-hunk-context=0'],
 ];
 
+/** A page could not show more, and would stand still while it tried. */
+export const SHOWN = { mostBytes: 20 * 1024 * 1024 };
+
 const IMAGE = /\.(png|jpe?g|gif|webp|avif|bmp|ico)$/i;
 
 export function diffAnswer(output: GitOutput, path = ''): GitResult<FileDiff> {
@@ -38,7 +41,7 @@ export function diffAnswer(output: GitOutput, path = ''): GitResult<FileDiff> {
 export async function workingDiff(repository: Repository, path: string) {
   const { root } = repository;
   // Of a conflicted file, the difference to our side.
-  const known = await runGit(root, ['diff', '--ours', ...PLAIN_DIFF, '--', path]);
+  const known = await runGit(root, ['diff', '--ours', ...PLAIN_DIFF, '--', path], SHOWN);
   if (!known.success || known.stdout) return diffAnswer(known, path);
   const index = await readIndex(repository, [path]);
   if (!index.success || index.entries.length > 0) return diffAnswer(known, path);
@@ -46,13 +49,13 @@ export async function workingDiff(repository: Repository, path: string) {
   if (found?.isDirectory()) return failure(`"${path}" is a repository of its own.`);
   if (!found?.isFile() && !found?.isSymbolicLink()) return diffAnswer(known, path);
   const args = ['diff', '--no-index', ...PLAIN_DIFF, '--', '/dev/null', path];
-  return diffAnswer(await runGit(root, args, { goodCodes: [0, 1] }), path);
+  return diffAnswer(await runGit(root, args, { ...SHOWN, goodCodes: [0, 1] }), path);
 }
 
 /** What the index adds to HEAD. */
 export async function stagedDiff(repository: Repository, path: string) {
   const diff = (...paths: readonly string[]) =>
-    runGit(repository.root, ['diff', '--cached', ...PLAIN_DIFF, '--', ...paths]);
+    runGit(repository.root, ['diff', '--cached', ...PLAIN_DIFF, '--', ...paths], SHOWN);
   const own = await diff(path);
   if (!own.success || !/^new file mode/m.test(own.stdout.split('\n@@', 1)[0] ?? '')) {
     return diffAnswer(own, path);

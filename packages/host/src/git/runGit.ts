@@ -70,7 +70,12 @@ export async function readGitBytes(
   return runUnattended(cwd, args, {
     ...limits,
     env: { ...LITERAL, ...NO_REMOTE, ...limits.env },
-    config: [...SETTINGS, NO_HOOKS, ...(found.success ? found.repository.programsOff : [])],
+    config: [
+      ...SETTINGS,
+      ...(limits.config ?? []),
+      NO_HOOKS,
+      ...(found.success ? found.repository.programsOff : []),
+    ],
   });
 }
 

@@ -97,14 +97,14 @@ export async function discard(
   const untracked: string[] = [];
   const tracked: string[] = [];
   for (const { path, index, working_dir } of parseStatus(status.stdout).files) {
-    const place = path.replace(/\/$/, '');
-    if (working_dir === ' ' || !isChosen(place) || (index === '?' && !named.has(place))) continue;
+    const name = path.replace(/\/$/, '');
+    if (working_dir === ' ' || !isChosen(name) || (index === '?' && !named.has(name))) continue;
     if (isConflict(index, working_dir)) return UNRESOLVED;
-    const found = await lstat(join(root, place)).catch(() => undefined);
+    const found = await lstat(join(root, name)).catch(() => undefined);
     if (found?.isDirectory()) {
-      return failure(`"${place}" is a folder or a repository of its own, and is left as it is.`);
+      return failure(`"${name}" is a folder or a repository of its own, and is left as it is.`);
     }
-    (index === '?' ? untracked : tracked).push(place);
+    (index === '?' ? untracked : tracked).push(name);
   }
   if (tracked.length + untracked.length === 0) {
     for (const path of paths) {

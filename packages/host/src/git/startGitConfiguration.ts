@@ -164,10 +164,10 @@ export function startGitConfiguration({ router }: HostCore, queue: RepositoryQue
       const rule = attributes.trim() ? [`${pattern} ${attributes.trim()}`] : [];
       return queue.run(dirPath, 'attributes', () =>
         changeLines(attributed(dirPath), (lines) => {
-          const place = lines.findIndex(
+          const index = lines.findIndex(
             (line) => isRule(line) && readRule(line).pattern === pattern,
           );
-          return place < 0 ? [...lines, ...rule] : lines.toSpliced(place, 1, ...rule);
+          return index < 0 ? [...lines, ...rule] : lines.toSpliced(index, 1, ...rule);
         }),
       );
     }),

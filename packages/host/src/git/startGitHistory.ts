@@ -30,8 +30,8 @@ export function startGitHistory({ router }: HostCore): Stop {
     look: (repository: Repository, paths: readonly string[]) => Promise<GitResult<T>>,
   ) =>
     lookAt(dirPath, async (repository) => {
-      const places = pathsFromTop(repository, path ? [path] : []);
-      return places.success ? look(repository, places.paths) : places;
+      const checked = pathsFromTop(repository, path ? [path] : []);
+      return checked.success ? look(repository, checked.paths) : checked;
     });
 
   return stopAll([
@@ -78,14 +78,16 @@ export function startGitHistory({ router }: HostCore): Stop {
       lookAtFile(dirPath, path, fileHistory),
     ),
     router.register(IPC.git.fileDiffAtCommit, (_, dirPath, path, hash) =>
-      lookAtFile(dirPath, path, (repository, place) => fileDiffAtCommit(repository, place, hash)),
+      lookAtFile(dirPath, path, (repository, fromTop) =>
+        fileDiffAtCommit(repository, fromTop, hash),
+      ),
     ),
     router.register(IPC.git.fileAtRef, (_, dirPath, ref, path) =>
-      lookAtFile(dirPath, path, (repository, place) => fileAtRef(repository, ref, place)),
+      lookAtFile(dirPath, path, (repository, fromTop) => fileAtRef(repository, ref, fromTop)),
     ),
     router.register(IPC.git.blame, (_, dirPath, path) => lookAtFile(dirPath, path, blame)),
     router.register(IPC.git.blameRange, (_, dirPath, path, from, to) =>
-      lookAtFile(dirPath, path, (repository, place) => blame(repository, place, [from, to])),
+      lookAtFile(dirPath, path, (repository, fromTop) => blame(repository, fromTop, [from, to])),
     ),
     router.register(IPC.git.reflog, (_, dirPath, maxCount) =>
       lookAt(dirPath, (repository) => readReflog(repository, maxCount)),

@@ -131,16 +131,16 @@ export function startGitMerging({ router }: HostCore, queue: RepositoryQueue): S
       lookAtFile(dirPath, path, conflictContent),
     ),
     router.register(IPC.git.getConflictBlobDataUrl, (_, dirPath, path, stage) =>
-      lookAtFile(dirPath, path, (repository, place) => conflictSide(repository, place, stage)),
+      lookAtFile(dirPath, path, (repository, fromTop) => conflictSide(repository, fromTop, stage)),
     ),
     router.register(IPC.git.markResolved, (_, dirPath, path, text) =>
-      resolve(dirPath, path, (repository, place) => markResolved(repository, place, text)),
+      resolve(dirPath, path, (repository, fromTop) => markResolved(repository, fromTop, text)),
     ),
     router.register(IPC.git.resolveBinaryConflict, (_, dirPath, path, side) =>
-      resolve(dirPath, path, (repository, place) => takeSide(repository, place, side)),
+      resolve(dirPath, path, (repository, fromTop) => takeSide(repository, fromTop, side)),
     ),
     router.register(IPC.git.resolveDeleteConflict, (_, dirPath, path, keep) =>
-      resolve(dirPath, path, (repository, place) => keepOrDelete(repository, place, keep)),
+      resolve(dirPath, path, (repository, fromTop) => keepOrDelete(repository, fromTop, keep)),
     ),
   ]);
 }

@@ -26,16 +26,17 @@ export function startGitStaging({ router }: HostCore, queue: RepositoryQueue): S
     act: ChangePaths,
   ): Promise<GitResult> =>
     queue.change(dirPath, label, async (repository) => {
-      const places = pathsFromTop(repository, given);
-      if (!places.success || places.paths.length === 0) return outcomeOf(places);
-      return outcomeOf(await act(repository, places.paths));
+      const checked = pathsFromTop(repository, given);
+      if (!checked.success || checked.paths.length === 0) return outcomeOf(checked);
+      return outcomeOf(await act(repository, checked.paths));
     });
   const changeHunk = (
     dirPath: string,
     label: string,
     path: string,
     act: (repository: Repository, path: string) => Promise<GitResult>,
-  ) => changePaths(dirPath, label, [path], (repository, [place = '']) => act(repository, place));
+  ) =>
+    changePaths(dirPath, label, [path], (repository, [fromTop = '']) => act(repository, fromTop));
 
   return stopAll([
     router.register(IPC.git.add, (_, dirPath, paths) => changePaths(dirPath, 'add', paths, stage)),
@@ -55,28 +56,28 @@ export function startGitStaging({ router }: HostCore, queue: RepositoryQueue): S
       changePaths(dirPath, 'restore', [path], discard),
     ),
     router.register(IPC.git.stageHunk, (_, dirPath, path, hunk) =>
-      changeHunk(dirPath, 'add', path, (repository, place) =>
-        stageHunks(repository, place, [hunk], false),
+      changeHunk(dirPath, 'add', path, (repository, fromTop) =>
+        stageHunks(repository, fromTop, [hunk], false),
       ),
     ),
     router.register(IPC.git.unstageHunk, (_, dirPath, path, hunk) =>
-      changeHunk(dirPath, 'reset', path, (repository, place) =>
-        stageHunks(repository, place, [hunk], true),
+      changeHunk(dirPath, 'reset', path, (repository, fromTop) =>
+        stageHunks(repository, fromTop, [hunk], true),
       ),
     ),
     router.register(IPC.git.stageLines, (_, dirPath, path, from, to) =>
-      changeHunk(dirPath, 'add', path, (repository, place) =>
-        stageLines(repository, place, [from, to], false),
+      changeHunk(dirPath, 'add', path, (repository, fromTop) =>
+        stageLines(repository, fromTop, [from, to], false),
       ),
     ),
     router.register(IPC.git.unstageLines, (_, dirPath, path, from, to) =>
-      changeHunk(dirPath, 'reset', path, (repository, place) =>
-        stageLines(repository, place, [from, to], true),
+      changeHunk(dirPath, 'reset', path, (repository, fromTop) =>
+        stageLines(repository, fromTop, [from, to], true),
       ),
     ),
     router.register(IPC.git.discardHunk, (_, dirPath, path, hunk) =>
-      changeHunk(dirPath, 'restore', path, (repository, place) =>
-        discardHunk(repository, place, hunk),
+      changeHunk(dirPath, 'restore', path, (repository, fromTop) =>
+        discardHunk(repository, fromTop, hunk),
       ),
     ),
   ]);

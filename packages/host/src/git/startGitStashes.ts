@@ -112,9 +112,9 @@ export function startGitStashes({ router }: HostCore, queue: RepositoryQueue): S
     ),
     router.register(IPC.git.stashDiff, (_, dirPath, index, path) =>
       lookAt(dirPath, async (repository) => {
-        const places = pathsFromTop(repository, path ? [path] : []);
-        if (!places.success) return places;
-        const output = await inStash(repository, nameOf(index), PLAIN_DIFF, places.paths);
+        const checked = pathsFromTop(repository, path ? [path] : []);
+        if (!checked.success) return checked;
+        const output = await inStash(repository, nameOf(index), PLAIN_DIFF, checked.paths);
         return diffAnswer(output, path);
       }),
     ),

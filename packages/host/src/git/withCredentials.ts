@@ -24,8 +24,8 @@ host.write('action=' + process.argv[1] + '\\n');
 process.stdin.pipe(host).pipe(process.stdout);
 `;
 
-/** A place for a socket that only this user reaches. */
-async function privatePlace() {
+/** A socket that only this user reaches. */
+async function privateSocket() {
   if (process.platform === 'win32') {
     return { path: `\\\\.\\pipe\\brenvik-${randomUUID()}`, leave: async () => {} };
   }
@@ -72,7 +72,7 @@ export async function withCredentials<T extends object>(
     return '';
   }
 
-  const place = await privatePlace();
+  const socketFile = await privateSocket();
   // git ends its question by closing its side, and reads on.
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     let question = '';
@@ -84,7 +84,7 @@ export async function withCredentials<T extends object>(
     socket.on('error', () => {}); // git was stopped while it asked
   });
   try {
-    await once(server.listen(place.path), 'listening');
+    await once(server.listen(socketFile.path), 'listening');
     const outcome = await work({
       config: [
         ['credential.helper', HELPER],
@@ -101,7 +101,7 @@ export async function withCredentials<T extends object>(
       env: {
         BRENVIK_NODE: process.execPath,
         BRENVIK_ASK: ASK,
-        BRENVIK_CREDENTIALS: place.path,
+        BRENVIK_CREDENTIALS: socketFile.path,
       },
     });
     if (outcome.success || outcome.errorCode !== 'AUTH_FAILED') return outcome;
@@ -110,6 +110,6 @@ export async function withCredentials<T extends object>(
     return outcome;
   } finally {
     server.close();
-    await place.leave();
+    await socketFile.leave();
   }
 }
