@@ -22,6 +22,7 @@ export function createBridge(shell: PageShell): Bridge {
   const hq = methods(IPC.hq);
   const search = methods(IPC.search);
   const { getAllPaths, ...fs } = methods(IPC.fs);
+  const getAllFiles = createFileLists(getAllPaths);
 
   const bridge: Bridge = {
     scm: scmMethods(shell),
@@ -34,11 +35,11 @@ export function createBridge(shell: PageShell): Bridge {
     dialog: methods(IPC.dialog),
     fs: {
       ...fs,
-      getAllFiles: createFileLists(getAllPaths),
+      getAllFiles,
       saveClipboardImage: saveImage,
       getPathForFile: (file) => pathOf(shell, file),
     },
-    projectCache: methods(IPC.projectCache),
+    projectCache: { ...methods(IPC.projectCache), getFileTree: getAllFiles },
     state: stateMethods(shell, patterns),
     settings: methods(IPC.settings),
     secrets: methods(IPC.secrets),

@@ -1,8 +1,8 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
 import { startClients } from './clients/startClients';
 import { startPlace } from './clients/startPlace';
+import { startFileLists } from './files/startFileLists';
 import { startFiles } from './files/startFiles';
-import { startProjectCache } from './files/startProjectCache';
 import { startWatcher } from './files/startWatcher';
 import { startGit } from './git/startGit';
 import type { HostCore, StartService } from './hostCore';
@@ -26,7 +26,7 @@ const SERVICES: readonly StartService[] = [
   startWorkspaces,
   startProjects,
   startFiles,
-  startProjectCache,
+  startFileLists,
   startWatcher,
   startSearch,
   startLanguageServers,

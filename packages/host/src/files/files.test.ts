@@ -99,6 +99,18 @@ test('the files of a project are those that git keeps or would offer to keep', a
   ]);
 });
 
+test('the list of a project is kept while nothing changes, and knows of a new file at once', async () => {
+  const { invoke } = startTestHost();
+  const folder = folderWith({ 'a.txt': '' });
+  const names = async () =>
+    (await invoke('projectCache:getFileTree', folder)).map(({ name }) => name);
+  await names();
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(await names()).toEqual(['a.txt']);
+  writeFileSync(join(folder, 'b.txt'), '');
+  await expect.poll(names, { timeout: 5000 }).toEqual(['a.txt', 'b.txt']);
+});
+
 test('saving keeps mode, links and second names of a file, and leaves other encodings alone', async () => {
   const { invoke } = startTestHost();
   const folder = folderWith({ 'run.sh': 'old', 'one.txt': 'old' });

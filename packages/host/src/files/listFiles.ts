@@ -31,14 +31,17 @@ export async function* listPaths(folder: string): Paths {
   if (isEmpty) yield* walk(folder);
 }
 
+export const filesAt = (folder: string, paths: readonly string[]): ProjectFile[] =>
+  paths.map((relativePath) => ({
+    path: join(folder, relativePath),
+    name: basename(relativePath),
+    relativePath,
+  }));
+
 export async function listFiles(folder: string): Promise<ProjectFile[]> {
-  const files: ProjectFile[] = [];
-  for await (const paths of listPaths(folder)) {
-    for (const relativePath of paths) {
-      files.push({ path: join(folder, relativePath), name: basename(relativePath), relativePath });
-    }
-  }
-  return files;
+  const files: ProjectFile[][] = [];
+  for await (const paths of listPaths(folder)) files.push(filesAt(folder, paths));
+  return files.flat();
 }
 
 async function* listKept(folder: string): Paths {

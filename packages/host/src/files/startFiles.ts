@@ -1,9 +1,6 @@
-import { createHash } from 'node:crypto';
 import { lstat, mkdir, realpath, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, resolve } from 'node:path';
-import { promisify } from 'node:util';
-import { gzip } from 'node:zlib';
 import type { RequestContext } from '@brenvik/host-core';
 import {
   failure,
@@ -16,7 +13,6 @@ import {
 import { loadGlobalState, PRIVATE_FOLDER, storageError, uploadDir } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
 import { resolveChatAttachments } from './chatAttachments';
-import { listFiles, listPaths } from './listFiles';
 import { copyPath, movePath } from './movePath';
 import { pictureTypeOf } from './pictureType';
 import { readPlainFile } from './readPlainFile';
@@ -24,8 +20,6 @@ import { readTree } from './readTree';
 import { readTextFile, writeTextFile } from './textFile';
 import { moveToTrash } from './trash';
 import { plainFileName, writeNewFile } from './writeNewFile';
-
-const compress = promisify(gzip);
 
 const LARGEST_PICTURE = 30 * 1024 * 1024;
 
@@ -58,20 +52,6 @@ async function readPicture(path: string): Promise<Result<{ readonly dataUrl: str
   return { success: true, dataUrl: `data:${type};base64,${bytes.toString('base64')}` };
 }
 
-async function packPaths(folder: string, knownVersion: string | undefined) {
-  const hash = createHash('sha1');
-  const texts: string[] = [];
-  for await (const paths of listPaths(folder)) {
-    if (paths.length === 0) continue;
-    texts.push(paths.join('//'));
-    hash.update(`${texts.at(-1)}//`);
-  }
-  const version = hash.digest('base64');
-  if (version === knownVersion) return { version };
-  const packed = await compress(texts.join('//'), { level: 1 });
-  return { version, paths: packed.toString('base64') };
-}
-
 /** The project's files, for the tree, the editor and whoever works from another device. */
 export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
   async function deletePath(path: string) {
@@ -98,8 +78,6 @@ export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
       // No answer means that the folder cannot be read.
       readTree(path, depth).catch(() => null),
     ),
-    router.register(IPC.fs.getAllFiles, (_, path) => listFiles(path)),
-    router.register(IPC.fs.getAllPaths, (_, path, known) => packPaths(path, known)),
     router.register(IPC.fs.readFile, (_, path) => answer(path, () => readTextFile(path))),
     router.register(IPC.fs.readFileAsDataUrl, (context, path) =>
       answer(path, async () => {
