@@ -286,21 +286,23 @@ function ProjectTree({
           onBlur={() => setFieldUsed(false)}
           onKeyDown={results.onKeyDown}
         />
-        <IconButton
-          icon={FilePlus}
-          label="New file"
-          small
-          onClick={() => startNewEntry(targetFolder, 'file')}
-        />
-        <IconButton
-          icon={FolderPlus}
-          label="New folder"
-          small
-          onClick={() => startNewEntry(targetFolder, 'directory')}
-        />
-        {onExpand && (
-          <IconButton icon="expand" label="Open files full screen" small onClick={onExpand} />
-        )}
+        <span className="file-tree-tools">
+          <IconButton
+            icon={FilePlus}
+            label="New file"
+            small
+            onClick={() => startNewEntry(targetFolder, 'file')}
+          />
+          <IconButton
+            icon={FolderPlus}
+            label="New folder"
+            small
+            onClick={() => startNewEntry(targetFolder, 'directory')}
+          />
+          {onExpand && (
+            <IconButton icon="expand" label="Open files full screen" small onClick={onExpand} />
+          )}
+        </span>
       </div>
       {fault && (
         <p className="file-tree-fault tone" role="alert" data-tone="danger">
