@@ -5,7 +5,11 @@ import { installFakeBridge } from './renderer/app/testing/fakeBridge';
 // Some modules subscribe to an event when they are loaded.
 installFakeBridge();
 
-afterEach(() => cleanup());
+afterEach(() => {
+  cleanup();
+  // The code editor speaks through elements of its own, which outlive it.
+  for (const voice of document.querySelectorAll('.monaco-aria-container')) voice.remove();
+});
 
 // One file that cannot be loaded would cover the page of all tests that follow.
 const style = document.createElement('style');

@@ -39,7 +39,8 @@ export function RenameField({ label, value, onSave, onEnd }: RenameFieldProps) {
   function finishByKey(isSaved: boolean) {
     const place = field.current?.closest('.row, .split-pane');
     finish(isSaved);
-    setTimeout(() => {
+    // By then the title stands there again, and the next key is still to come.
+    queueMicrotask(() => {
       const inside = place?.querySelector<HTMLElement>('button.row-title, .xterm-helper-textarea');
       (inside ?? (place as HTMLElement | null))?.focus();
     });

@@ -63,14 +63,15 @@ function schedule(repository: string, entry: Entry): void {
     if (!document.hidden) void refreshMergeState(repository);
   }, everyMs);
 }
-document.addEventListener('visibilitychange', () => {
+function catchUp(): void {
   if (!document.hidden) for (const repository of entries.keys()) void refreshMergeState(repository);
-});
+}
 
 function subscribe(repository: string, listener: Listener): Stop {
   const known = entries.get(repository);
   const entry: Entry = known ?? { value: UNKNOWN, listeners: new Set() };
   entries.set(repository, entry);
+  document.addEventListener('visibilitychange', catchUp);
   entry.listeners.add(listener);
   schedule(repository, entry);
   if (entry.value.isReady) listener.tell(entry.value);
