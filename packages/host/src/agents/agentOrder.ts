@@ -6,12 +6,24 @@ import type {
   TraceActivityEvent,
 } from '@brenvik/shared-types';
 
-/** What an agent may do in its folder. Where a program cannot ask, it is refused. */
+/** What an agent may do in its folder. */
 export interface AgentRights {
+  /** Files inside the folder are then changed without a question. */
   readonly edit: boolean;
-  /** "ask" puts each command to `AgentOrder.ask`. */
+  /**
+   * "ask" puts each command to `AgentOrder.ask`. "freely" runs commands in a sandbox without a question, and asks only
+   * for those that cannot run there. A caller whose user has allowed everything answers these with yes.
+   */
   readonly run: 'never' | 'ask' | 'freely';
+  /** Whether commands in the sandbox reach the network. */
   readonly network: boolean;
+}
+
+/** How to reach a provider that does not sign in by itself. It never appears in events, errors or argument lists. */
+export interface ProviderAccess {
+  readonly apiKey?: string;
+  /** The address of the interface: "http://127.0.0.1:11434/v1". */
+  readonly url?: string;
 }
 
 export interface ToolQuestion {
@@ -27,7 +39,10 @@ export interface ToolQuestion {
 export interface AgentOrder {
   readonly providerId: string;
   readonly modelId: string;
+  /** "effort" is known to the agent programs and to servers. */
   readonly parameters: ModelParameterValues;
+  /** Without it, the provider's program uses its own sign-in. A server on this machine needs the address. */
+  readonly access?: ProviderAccess;
   /** Everything that the agent writes stays inside. */
   readonly folder: string;
   /** The newest one is the request. */
