@@ -17,7 +17,6 @@ import { useWindowEvent } from '../app/windowEvents';
 import { conflictAt } from './conflictedFiles';
 import { closeDeletedFiles, discardEdits, moveOpenFiles } from './editor/openFiles';
 import { FileEditor } from './FileEditor';
-import { FileTree } from './FileTree';
 import {
   closeFileTabs,
   loadFileTabs,
@@ -33,7 +32,8 @@ import {
   storedFilesTreeWidth,
 } from './fullScreenViews';
 import type { FilesFullscreenProps } from './props';
-import { entryName } from './treeNodes';
+import { FileTree } from './tree/FileTree';
+import { entryName } from './tree/treeNodes';
 import { useFocusInside } from './useFocusInside';
 import './FilesFullscreen.css';
 

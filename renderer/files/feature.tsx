@@ -11,7 +11,7 @@ import type {
 } from './props';
 
 export const FileTree = loadOnUse<FileTreeProps>(
-  async () => (await import('./FileTree')).FileTree,
+  async () => (await import('./tree/FileTree')).FileTree,
   undefined,
   { ahead: true },
 );
@@ -39,9 +39,13 @@ export default {
       icon: 'search',
       keys: DEFAULT_SHORTCUTS['panel.search'],
       order: 1,
-      component: loadOnUse(async () => (await import('./SearchPanel')).SearchPanel, undefined, {
-        ahead: true,
-      }),
+      component: loadOnUse(
+        async () => (await import('./search/SearchPanel')).SearchPanel,
+        undefined,
+        {
+          ahead: true,
+        },
+      ),
     },
     {
       kind: 'review',

@@ -1,35 +1,27 @@
 import type { FileNode, Result } from '@brenvik/shared-types';
 import { isWithinFolder } from '@brenvik/shared-types/paths';
 import { FilePlus, FolderPlus } from 'lucide-react';
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  useDeferredValue,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
-import { ask } from '../app/ask';
-import { bridge } from '../app/bridge';
-import { useCompactLayout } from '../app/compactLayout';
-import { Confirm } from '../app/controls/Confirm';
-import { Dot } from '../app/controls/Dot';
-import { Empty } from '../app/controls/Empty';
-import { FileIcon } from '../app/controls/FileIcon';
-import { Caret } from '../app/controls/Icon';
-import { IconButton } from '../app/controls/IconButton';
-import { Letter } from '../app/controls/Letter';
-import { Loading } from '../app/controls/Loading';
-import { RenameField } from '../app/controls/RenameField';
-import { RowTail } from '../app/controls/Row';
-import { SearchField } from '../app/controls/SearchField';
-import { Tree } from '../app/controls/Tree';
-import type { PaletteCandidate } from '../app/palette/paletteMatch';
-import { fileCandidatePath, useProjectFiles } from '../app/projectFiles';
+import { type KeyboardEvent, type MouseEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { ask } from '../../app/ask';
+import { bridge } from '../../app/bridge';
+import { useCompactLayout } from '../../app/compactLayout';
+import { Confirm } from '../../app/controls/Confirm';
+import { Dot } from '../../app/controls/Dot';
+import { Empty } from '../../app/controls/Empty';
+import { FileIcon } from '../../app/controls/FileIcon';
+import { Caret } from '../../app/controls/Icon';
+import { IconButton } from '../../app/controls/IconButton';
+import { Letter } from '../../app/controls/Letter';
+import { Loading } from '../../app/controls/Loading';
+import { RenameField } from '../../app/controls/RenameField';
+import { RowTail } from '../../app/controls/Row';
+import { SearchField } from '../../app/controls/SearchField';
+import { Tree } from '../../app/controls/Tree';
+import type { PaletteCandidate } from '../../app/palette/paletteMatch';
+import { fileCandidatePath, useProjectFiles } from '../../app/projectFiles';
+import type { FileTreeProps } from '../props';
+import { ResultRows, useResultKeys } from '../ResultRows';
 import { findFiles } from './findFiles';
-import type { FileTreeProps } from './props';
-import { ResultRows, useResultKeys } from './ResultRows';
 import type { TreeBadge } from './treeBadges';
 import {
   type EntryType,
@@ -81,6 +73,7 @@ function ProjectTree({
   const [targetFolder, setTargetFolder] = useState(cwd);
   const [focusOn, setFocusOn] = useState<{ readonly key: string }>();
   const [fault, setFault] = useFault();
+  const [filter, setFilter] = useState('');
   const nodes = useMemo(
     () => treeNodes(cwd, { listings, expanded }, naming),
     [cwd, listings, expanded, naming],
@@ -114,6 +107,7 @@ function ProjectTree({
   }
 
   function startNewEntry(folder: string, type: EntryType) {
+    setFilter('');
     setNaming({ act: 'create', folder, type });
     if (folder === cwd) void folders.reload(cwd);
     else openFolder(folder);
@@ -223,9 +217,8 @@ function ProjectTree({
     if (focusRequest) view.current?.querySelector('input')?.focus();
   }, [focusRequest]);
   const isCompact = useCompactLayout();
-  const [filter, setFilter] = useState('');
   const [isFieldUsed, setFieldUsed] = useState(false);
-  const query = useDeferredValue(filter.trim());
+  const query = filter.trim();
   const allFiles = useProjectFiles(active && (isFieldUsed || query) ? cwd : undefined);
   const found = useMemo(() => findFiles(allFiles, query), [allFiles, query]);
   const results = useResultKeys({
@@ -236,7 +229,7 @@ function ProjectTree({
 
   function content() {
     if (query && allFiles.length === 0) return <Loading>Reading the project…</Loading>;
-    if (query && found.length === 0) return <Empty>No file matches “{filter.trim()}”.</Empty>;
+    if (query && found.length === 0) return <Empty>No file matches “{query}”.</Empty>;
     if (query)
       return (
         <ResultRows

@@ -2,8 +2,8 @@ import type { FileNode } from '@brenvik/shared-types';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import '../app/look/index.css';
-import { installFakeBridge } from '../app/testing/fakeBridge';
+import '../../app/look/index.css';
+import { installFakeBridge } from '../../app/testing/fakeBridge';
 import { FileTree } from './FileTree';
 
 const CWD = '/garden';

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { useFilesWatcher } from '../app/useFilesWatcher';
-import { useVisibleInterval } from '../app/useVisibleInterval';
-import { getGitStatusCached } from './gitStatus';
+import { useFilesWatcher } from '../../app/useFilesWatcher';
+import { useVisibleInterval } from '../../app/useVisibleInterval';
+import { getGitStatusCached } from '../gitStatus';
 import { NO_BADGES, treeBadges } from './treeBadges';
 
 const LOOK_MS = 6000;

@@ -1,7 +1,7 @@
 import type { SearchFile, SearchOptions } from '@brenvik/shared-types';
 import { messageOf } from '@brenvik/shared-types/result';
 import { useEffect, useState } from 'react';
-import { bridge } from '../app/bridge';
+import { bridge } from '../../app/bridge';
 
 export interface SearchAnswer {
   readonly query: string;

@@ -2,8 +2,8 @@ import type { SearchFile } from '@brenvik/shared-types';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import '../app/look/index.css';
-import { installFakeBridge } from '../app/testing/fakeBridge';
+import '../../app/look/index.css';
+import { installFakeBridge } from '../../app/testing/fakeBridge';
 import { SearchPanel } from './SearchPanel';
 
 const found = (name: string, lines: readonly string[]): SearchFile => ({

@@ -1,5 +1,5 @@
 import type { SearchFile, SearchMatch } from '@brenvik/shared-types';
-import { counted } from '../app/format';
+import { counted } from '../../app/format';
 
 interface OfFile {
   readonly id: string;

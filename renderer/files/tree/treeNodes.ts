@@ -1,5 +1,5 @@
 import type { FileNode } from '@brenvik/shared-types';
-import type { TreeNode } from '../app/controls/Tree';
+import type { TreeNode } from '../../app/controls/Tree';
 
 export type EntryType = FileNode['type'];
 /** By folder, what lies in it; a folder that was never read has none. */

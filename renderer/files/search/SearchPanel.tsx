@@ -1,18 +1,18 @@
 import type { SearchOptions } from '@brenvik/shared-types';
 import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { Button } from '../app/controls/Button';
-import { FileIcon } from '../app/controls/FileIcon';
-import { Caret } from '../app/controls/Icon';
-import { IconButton } from '../app/controls/IconButton';
-import { RowTail } from '../app/controls/Row';
-import { SearchField } from '../app/controls/SearchField';
-import { TextField } from '../app/controls/TextField';
-import { Tooltip } from '../app/controls/Tooltip';
-import type { PanelPageProps } from '../app/features/feature';
-import { onEvent } from '../app/windowEvents';
-import { ResultRows, useResultKeys } from './ResultRows';
+import { Button } from '../../app/controls/Button';
+import { FileIcon } from '../../app/controls/FileIcon';
+import { Caret } from '../../app/controls/Icon';
+import { IconButton } from '../../app/controls/IconButton';
+import { RowTail } from '../../app/controls/Row';
+import { SearchField } from '../../app/controls/SearchField';
+import { TextField } from '../../app/controls/TextField';
+import { Tooltip } from '../../app/controls/Tooltip';
+import type { PanelPageProps } from '../../app/features/feature';
+import { onEvent } from '../../app/windowEvents';
+import { ResultRows, useResultKeys } from '../ResultRows';
+import { entryName } from '../tree/treeNodes';
 import { buildSearchRows, type HitRow, type SearchRow, searchSummary } from './searchRows';
-import { entryName } from './treeNodes';
 import { type SearchAnswer, useTextSearch } from './useTextSearch';
 import './SearchPanel.css';
 
@@ -83,9 +83,11 @@ export function SearchPanel({ cwd, active, onOpenHit }: PanelPageProps) {
     <div
       ref={panel}
       className="search-panel"
-      onKeyDown={(event: KeyboardEvent) =>
-        event.target instanceof HTMLInputElement && keys.onKeyDown(event)
-      }
+      onKeyDown={(event: KeyboardEvent) => {
+        // The rows still answer the words of before.
+        const isEarly = isLoading && event.key === 'Enter';
+        if (event.target instanceof HTMLInputElement && !isEarly) keys.onKeyDown(event);
+      }}
     >
       <div className="search-panel-bar">
         <SearchField

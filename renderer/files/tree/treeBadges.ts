@@ -1,5 +1,5 @@
 import type { FileStatus } from '@brenvik/shared-types';
-import type { Tone } from '../app/controls/tone';
+import type { Tone } from '../../app/controls/tone';
 
 export interface TreeBadge {
   readonly letter: string;

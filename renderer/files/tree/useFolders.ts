@@ -1,8 +1,8 @@
 import type { FileNode } from '@brenvik/shared-types';
 import { isWithinFolder } from '@brenvik/shared-types/paths';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { bridge } from '../app/bridge';
-import { useFilesWatcher } from '../app/useFilesWatcher';
+import { bridge } from '../../app/bridge';
+import { useFilesWatcher } from '../../app/useFilesWatcher';
 import type { Listings } from './treeNodes';
 
 const isSame = (one: readonly FileNode[], other: readonly FileNode[]) =>

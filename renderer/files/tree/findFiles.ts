@@ -1,5 +1,5 @@
-import { type PaletteCandidate, paletteTokens, scoreTokens } from '../app/palette/paletteMatch';
-import { keepBest, type Scored } from '../app/palette/rankCandidates';
+import { type PaletteCandidate, paletteTokens, scoreTokens } from '../../app/palette/paletteMatch';
+import { keepBest, type Scored } from '../../app/palette/rankCandidates';
 
 const MOST_FOUND = 200;
 
