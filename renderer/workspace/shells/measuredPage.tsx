@@ -48,6 +48,8 @@ const host = installFakeBridge({
     host.emit(`terminal.onData ${id}` as 'terminal.onData', TEXT);
     return { success: true, cols, rows };
   },
+  'terminal.resize': (id: string, cols: number, rows: number) =>
+    host.emit('terminal.onSizeChanged', { id, cols, rows }),
 });
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

@@ -90,13 +90,7 @@ export function attachTerminal(options: AttachOptions): Attachment {
   function mirror(): void {
     if (isIdle()) return;
     const { sentCols, sentRows } = session;
-    if (sentCols > 0 && sentRows > 0 && (sentCols !== term.cols || sentRows !== term.rows)) {
-      try {
-        term.resize(sentCols, sentRows);
-      } catch {
-        return;
-      }
-    }
+    if (sentCols > 0 && sentRows > 0) session.resize(sentCols, sentRows);
     nextFrame(rescale);
   }
 
@@ -108,21 +102,18 @@ export function attachTerminal(options: AttachOptions): Attachment {
       return;
     }
     unscale();
-    try {
-      session.fit.fit();
-    } catch {
-      return;
-    }
+    const fitting = session.fit.proposeDimensions();
+    if (!fitting || Number.isNaN(fitting.cols) || Number.isNaN(fitting.rows)) return;
     if (isCompactLayout()) term.scrollToBottom();
     if (claim) session.owner = true;
-    if (term.cols === session.sentCols && term.rows === session.sentRows) return;
-    const { cols, rows } = term;
+    const { cols, rows } = fitting;
+    if (cols === session.sentCols && rows === session.sentRows) return;
     session.sentCols = cols;
     session.sentRows = rows;
     session.inFlight.push(sizeKey(cols, rows));
     if (session.inFlight.length > MAX_RESIZES_IN_FLIGHT) session.inFlight.shift();
+    // The emulator follows when the host says that the shell has this size.
     bridge.terminal?.resize?.(id, cols, rows).catch(() => undefined);
-    redraw();
   }
 
   const view: TerminalView = {

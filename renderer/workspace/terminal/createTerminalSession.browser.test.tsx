@@ -21,7 +21,7 @@ test.each([
   ['the last echo settles the size', ['90x30'], '90x30', true],
   ['a size that this page never sent is somebody else’s', ['90x30'], '70x20', false],
   ['so is one whose note had to make room', NINE.slice(1), '100x30', false],
-])('%s', (_sentence, inFlight, reported, owner) => {
+])('%s', async (_sentence, inFlight, reported, owner) => {
   const { made } = session('sizes');
   made.inFlight.push(...inFlight);
   const [cols = 0, rows = 0] = reported.split('x').map(Number);
@@ -32,8 +32,17 @@ test.each([
   const isSettled = inFlight.at(-1) === reported || !owner;
   expect(made.owner).toBe(owner);
   expect([made.sentCols, made.sentRows]).toEqual(isSettled ? [cols, rows] : [0, 0]);
-  // Without a pane, the session itself has to take the new size.
-  expect(made.term.cols).toBe(owner ? 80 : cols);
+  await expect.poll(() => made.term.cols).toBe(cols);
+});
+
+test('output is read in the size that the shell had when it printed', async () => {
+  const { made, print, shown } = session('ordered');
+  const atTheEdge = '\x1b[999C#\r\n';
+  print(atTheEdge);
+  made.inFlight.push('120x24');
+  host.emit('terminal.onSizeChanged', { id: 'ordered', cols: 120, rows: 24 });
+  print(atTheEdge);
+  await expect.poll(shown).toBe(`${'#'.padStart(80)}\n${'#'.padStart(120)}`);
 });
 
 test('only the client that decides the size answers the questions of programs', async () => {

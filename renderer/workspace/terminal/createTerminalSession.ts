@@ -51,6 +51,11 @@ export interface TerminalSessionHandle {
   readonly open: (size?: { cols: number; rows: number }) => Promise<TerminalCreateAnswer>;
   /** False while the host has not answered. */
   isOpen: boolean;
+  /**
+   * Gives the emulator another size once it has read what came before. A shell moves its cursor by the size that it
+   * knows: read in another one, the new prompt would cover lines of output.
+   */
+  readonly resize: (cols: number, rows: number) => void;
   /** Ends this page's end of it. The shell lives on. */
   readonly dispose: () => void;
 }
@@ -189,6 +194,7 @@ export function createTerminalSession(
     if (!Number.isInteger(cols) || !Number.isInteger(rows)) return;
     const ours = session.inFlight.indexOf(sizeKey(cols, rows));
     if (ours >= 0) {
+      session.resize(cols, rows);
       session.inFlight.splice(0, ours + 1);
       // A later size of ours is still on its way.
       if (session.inFlight.length > 0) return;
@@ -198,7 +204,7 @@ export function createTerminalSession(
     if (ours >= 0) return;
     session.owner = false;
     if (session.view) session.view.mirror();
-    else resizeTo(cols, rows);
+    else session.resize(cols, rows);
   }
 
   function exited(exitCode: number): void {
@@ -235,6 +241,7 @@ export function createTerminalSession(
     ended: false,
     open,
     isOpen: false,
+    resize: (cols, rows) => term.write('', () => resizeTo(cols, rows)),
     dispose() {
       if (isDisposed) return;
       isDisposed = true;

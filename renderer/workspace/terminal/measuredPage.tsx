@@ -38,6 +38,7 @@ const settled = (id: string) =>
 /** The size of our pane. The bare emulator gets the same. */
 let size = { cols: 80, rows: 24 };
 const none = () => () => undefined;
+const sizeListeners = new Set<(size: object) => void>();
 globalThis.bridge = {
   terminal: {
     create: async (_id: string, _cwd: string, cols = 80, rows = 24) => {
@@ -45,8 +46,9 @@ globalThis.bridge = {
       return { success: true, cols, rows };
     },
     write: async (id: string, data: string) => typed(id, data),
-    resize: async (_id: string, cols: number, rows: number) => {
+    resize: async (id: string, cols: number, rows: number) => {
       size = { cols, rows };
+      for (const heard of sizeListeners) heard({ id, cols, rows });
     },
     kill: async () => undefined,
     onData: (id: string, print: (text: string) => void) => {
@@ -54,7 +56,10 @@ globalThis.bridge = {
       return () => printers.get(id) === print && printers.delete(id);
     },
     onExit: none,
-    onSizeChanged: none,
+    onSizeChanged: (heard: (size: object) => void) => {
+      sizeListeners.add(heard);
+      return () => sizeListeners.delete(heard);
+    },
     onRemoteKilled: none,
   },
 } as unknown as Bridge;

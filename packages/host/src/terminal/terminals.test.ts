@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import headless, { type Terminal } from '@xterm/headless';
 import { spawn } from 'node-pty';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { newUser, startTerminalHost } from '../test/terminalHost';
 import {
   dropIdleTerminals,
@@ -140,6 +140,7 @@ test('terminals of a killed service come back with a new shell under what they s
   const stateDir = temporaryFolder();
   const args = ['--import', 'tsx', SERVICE, stateDir, folder, 'seq 1 2000; pwd; vim'];
   const service: ChildProcess = startProcess(process.execPath, args, { stdio: 'inherit' });
+  onTestFinished(() => void service.kill('SIGKILL'));
   const saved = () =>
     readdirSync(join(stateDir, 'terminals'))
       .filter((name) => name.endsWith('.json')) // what is still being written does not count
