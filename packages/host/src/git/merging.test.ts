@@ -1,6 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import type { ConflictedFile } from '@brenvik/shared-types';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { repository } from '../test/repository';
 import { startTestHost } from '../test/testHost';
@@ -185,4 +188,24 @@ test('a commit that is here already leaves no picking under way; one of a merge 
   await invoke('git:merge', path, 'topic');
   expect(await invoke('git:revertCommit', path, 'HEAD')).toEqual({ success: true });
   expect(existsSync(join(path, 'b.txt'))).toBe(false);
+});
+
+test('a merge goes on to its end when the service is killed in the middle of it', async () => {
+  const { path, git } = diverged({
+    base: { 'a.txt': '' },
+    main: ({ commit }) => commit({ 'b.txt': '' }),
+    topic: ({ commit }) => commit({ 'c.txt': '' }),
+  });
+  const hook = join(path, '.git/hooks/pre-merge-commit');
+  // What it prints would have no reader any more.
+  writeFileSync(hook, '#!/bin/sh\ntouch .git/begun; sleep 1; echo checked\n', { mode: 0o755 });
+  const service = fileURLToPath(new URL('../test/gitService.ts', import.meta.url));
+  const args = ['--import', 'tsx', service, temporaryFolder(), 'git:merge', path, 'topic'];
+  const killed = spawn(process.execPath, args, { stdio: 'inherit' });
+
+  await expect.poll(() => existsSync(join(path, '.git/begun'))).toBe(true);
+  killed.kill('SIGKILL');
+
+  await expect.poll(() => git('log', '-1', '--format=%s')).toBe("Merge branch 'topic'");
+  expect(git('status', '--porcelain')).toBe('');
 });

@@ -110,6 +110,8 @@ async function lookFor(dirPath: string): Promise<Found | GitFailure> {
   return askGit(dirPath);
 }
 
+const HEARD: Setting = ['brenvik.heard', 'true'];
+
 async function askGit(dirPath: string): Promise<Found | GitFailure> {
   const askedAt = Date.now();
   const folder = await realpath(dirPath).catch(() => dirPath);
@@ -119,11 +121,13 @@ async function askGit(dirPath: string): Promise<Found | GitFailure> {
       'rev-parse',
       ...['--is-inside-work-tree', '--show-cdup', '--show-object-format', '--absolute-git-dir'],
     ]),
-    runProcess(folder, ['config', '--list', '--show-scope', '-z']),
+    runProcess(folder, ['config', '--list', '--show-scope', '-z'], { config: [HEARD] }),
   ]);
   if (lying.end !== 'done') return explainOutcome(lying, folder, 'rev-parse');
   if (settings.end !== 'done') return explainOutcome(settings, folder, 'config');
   const [isInside, up = '', format, ...path] = lying.stdout.toString().split('\n');
+  // Before 2.31 git took no settings from the environment, and would run whatever a repository names.
+  if (!settings.stdout.includes(HEARD[0])) return failure('Brenvik needs git 2.31 or newer.');
   if (isInside !== 'true') return failure('This folder holds no files of a repository.');
 
   const gitDir = path.join('\n').replace(/\n$/, '');
