@@ -39,6 +39,16 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        // What is found only while the tests run is prepared then, and all that had begun must be loaded anew.
+        optimizeDeps: {
+          include: [
+            'monaco-editor/editor',
+            'monaco-editor/editor/contrib/suggest/browser/suggestController',
+            'monaco-editor/features/*/register',
+            'monaco-editor/languages/definitions/*/register',
+            'monaco-editor/languages/features/json/register',
+          ],
+        },
         test: {
           name: 'browser',
           include: ['renderer/**/*.browser.test.tsx'],
