@@ -19,8 +19,9 @@ export interface AgentRights {
   readonly network: boolean;
 }
 
-/** How to reach a provider that does not sign in by itself. It never appears in events, errors or argument lists. */
+/** How to reach a provider that does not sign in by itself. */
 export interface ProviderAccess {
+  /** It never appears in events, errors or argument lists. */
   readonly apiKey?: string;
   /** The address of the interface: "http://127.0.0.1:11434/v1". */
   readonly url?: string;

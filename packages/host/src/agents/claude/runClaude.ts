@@ -1,0 +1,156 @@
+import { randomUUID } from 'node:crypto';
+import type { AgentEnd, AgentEvent, AgentOrder, AgentRun } from '../agentOrder';
+import { CANCELLED, failed, failureOfProgram } from '../failures';
+import { type Message, type ProgramCall, recordOf, startProgram } from '../program/startProgram';
+import { type Prompt, promptOf } from '../prompt';
+import { createQuestions } from '../questions';
+import { createClaudeEvents } from './claudeEvents';
+import { failureOfResult } from './claudeFailure';
+import { actionOf, detailOf, isReading, toolName, UNUSED_TOOLS } from './claudeTools';
+
+const NAME = 'Claude Code';
+/** With a wrong key, the program would go on trying for minutes. */
+const MOST_REFUSALS = 3;
+const UNKNOWN_SESSION = 'unknown-session';
+
+function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
+  const { may, modelId, parameters, instructions } = order;
+  const onlyReads = !may.edit && may.run === 'never';
+  return [
+    ...['-p', '--input-format', 'stream-json', '--output-format', 'stream-json', '--verbose'],
+    ...['--include-partial-messages', '--permission-prompt-tool', 'stdio'],
+    // The mode for edits also deletes files without a question, so the questions about edits are answered here.
+    ...(onlyReads
+      ? ['--permission-mode', 'dontAsk', '--tools', 'Read,Glob,Grep', '--strict-mcp-config']
+      : ['--permission-mode', 'default', '--disallowedTools', UNUSED_TOOLS.join(',')]),
+    ...(modelId ? ['--model', modelId] : []),
+    ...(parameters.effort ? ['--effort', String(parameters.effort)] : []),
+    ...(instructions ? ['--append-system-prompt', instructions] : []),
+    ...(resume ? ['--resume', resume] : []),
+  ];
+}
+
+export function claudeEnvironment({ providerId, access }: AgentOrder): Record<string, string> {
+  const { apiKey, url } = access ?? {};
+  const isZai = providerId === 'zai';
+  const address = url ?? (isZai ? 'https://api.z.ai/api/anthropic' : undefined);
+  return {
+    // A sub-agent in the background would go on after the end of the turn.
+    CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
+    CLAUDE_CODE_ENABLE_TODO_TOOLS: '1',
+    DISABLE_AUTOUPDATER: '1',
+    ...(address && { ANTHROPIC_BASE_URL: address }),
+    ...(apiKey && { [isZai ? 'ANTHROPIC_AUTH_TOKEN' : 'ANTHROPIC_API_KEY']: apiKey }),
+  };
+}
+
+function userMessage({ text, pictures }: Prompt): object {
+  const images = pictures.map(({ mimeType, base64 }) => ({
+    type: 'image',
+    source: { type: 'base64', media_type: mimeType, data: base64 },
+  }));
+  const content = images.length > 0 ? [...images, { type: 'text', text }] : text;
+  return {
+    type: 'user',
+    message: { role: 'user', content },
+    parent_tool_use_id: null,
+    session_id: '',
+  };
+}
+
+async function* runTurn(
+  order: AgentOrder,
+  resume: string | undefined,
+): AsyncGenerator<AgentEvent, AgentEnd | typeof UNKNOWN_SESSION, void> {
+  const { folder, signal } = order;
+  const events = createClaudeEvents(folder);
+  const questions = createQuestions(order);
+  const prompt = await promptOf(order.messages, resume !== undefined);
+  const call: ProgramCall = {
+    command: 'claude',
+    args: argumentsFor(order, resume),
+    folder,
+    env: claudeEnvironment(order),
+  };
+  const program = await startProgram(call, () => {
+    if (questions.isWaiting()) return 'user';
+    return events.isWorking() ? 'command' : 'model';
+  });
+
+  async function answer(id: string, request: Message): Promise<void> {
+    const name = String(request.tool_name);
+    const input = recordOf(request.input);
+    const detail = detailOf(folder, input) ?? '';
+    const verdict = UNUSED_TOOLS.includes(name)
+      ? ({
+          allowed: false,
+          reason: 'Not available here. Put your question into your reply.',
+        } as const)
+      : isReading(name) && order.may.run === 'freely'
+        ? ({ allowed: true } as const)
+        : await questions.decide(id, actionOf(name, input), toolName(name), detail);
+    if (!verdict) return;
+    const response = verdict.allowed
+      ? { behavior: 'allow' }
+      : { behavior: 'deny', message: verdict.reason };
+    program.send({
+      type: 'control_response',
+      response: { subtype: 'success', request_id: id, response },
+    });
+  }
+
+  const stop = () => {
+    questions.withdrawAll();
+    const request = { subtype: 'interrupt' };
+    program.stop({ type: 'control_request', request_id: randomUUID(), request });
+  };
+  signal.addEventListener('abort', stop, { once: true });
+  if (signal.aborted) stop();
+
+  let result: Message | undefined;
+  let complaint: unknown;
+  let refusals = 0;
+  try {
+    program.send(userMessage(prompt));
+    for await (const message of program.messages) {
+      yield* events.read(message);
+      const { type, subtype } = message;
+      const id = String(message.request_id);
+      if (type === 'control_request') {
+        const request = recordOf(message.request);
+        if (request.subtype === 'can_use_tool') void answer(id, request);
+      } else if (type === 'control_cancel_request') {
+        questions.withdraw(id);
+      } else if (type === 'assistant') {
+        complaint = message.error;
+      } else if (subtype === 'api_retry' && message.error_status === 401) {
+        refusals += 1;
+        if (refusals === MOST_REFUSALS) program.stop();
+      } else if (type === 'result') {
+        result = message;
+        program.finish();
+      }
+    }
+    const end = await program.ended;
+    if (result?.is_error === false) return { success: true };
+    if (signal.aborted) return CANCELLED;
+    if (refusals >= MOST_REFUSALS) return failed('auth-expired', `${NAME} refused the key.`);
+    if (!result) return failureOfProgram(NAME, end);
+    const isUnknown = result.startup_failure_reason === 'resume_target_not_found';
+    if (isUnknown && resume !== undefined) return UNKNOWN_SESSION;
+    return failureOfResult(result, complaint);
+  } finally {
+    signal.removeEventListener('abort', stop);
+    questions.withdrawAll();
+    program.stop();
+    await program.ended;
+  }
+}
+
+/** Works with the Claude Code program, also for models of Z.ai, which offer the same interface. */
+export async function* runClaude(order: AgentOrder): AgentRun {
+  for (let resume = order.resume; ; resume = undefined) {
+    const end = yield* runTurn(order, resume);
+    if (end !== UNKNOWN_SESSION) return end;
+  }
+}

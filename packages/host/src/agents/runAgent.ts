@@ -1,0 +1,57 @@
+import { stat } from 'node:fs/promises';
+import { messageOf } from '@brenvik/shared-types';
+import { scrub } from '@brenvik/shared-types/scrub';
+import type { AgentAdapter, AgentEnd, AgentEvent, AgentOrder, AgentRun } from './agentOrder';
+import { runClaude } from './claude/runClaude';
+import { CANCELLED, failed } from './failures';
+
+const ADAPTERS: Readonly<Record<string, AgentAdapter>> = {
+  anthropic: runClaude,
+  zai: runClaude,
+};
+
+/** A command can print the environment, and the key with it. */
+function withoutKey<T extends AgentEvent | AgentEnd>(told: T, apiKey: string | undefined): T {
+  if (!apiKey) return told;
+  const text = JSON.stringify(told);
+  return text.includes(apiKey) ? JSON.parse(text.replaceAll(apiKey, '<secret>')) : told;
+}
+
+/** Does one piece of work. Every started step of it also ends, and when it has ended, no process of it is left. */
+export async function* runAgent(order: AgentOrder): AgentRun {
+  const { providerId, folder, signal, access } = order;
+  const adapter = ADAPTERS[providerId];
+  if (!adapter) return failed('invalid-input', `No agent works for "${providerId}" yet.`);
+  const info = await stat(folder).catch(() => undefined);
+  if (!info?.isDirectory()) {
+    return failed('worktree-unavailable', `The folder "${folder}" does not exist.`);
+  }
+  if (signal.aborted) return CANCELLED;
+
+  const open = new Set<string>();
+  const run = adapter(order);
+  let end: AgentEnd;
+  try {
+    for (;;) {
+      const { done, value } = await run.next();
+      if (done) {
+        end = value;
+        break;
+      }
+      if (value.kind === 'activity' && value.callId) {
+        if (value.phase === 'tool-start') open.add(value.callId);
+        if (value.phase === 'tool-end') open.delete(value.callId);
+      }
+      yield withoutKey(value, access?.apiKey);
+    }
+  } catch (error) {
+    end = failed('unknown', messageOf(error));
+  } finally {
+    // The reader of the events may have left early.
+    await run.return(CANCELLED);
+  }
+  for (const callId of open) {
+    yield { kind: 'activity', phase: 'tool-end', callId, ...(!end.success && { isError: true }) };
+  }
+  return end.success ? end : withoutKey({ ...end, error: scrub(end.error).text }, access?.apiKey);
+}
