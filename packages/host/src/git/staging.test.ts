@@ -80,6 +80,44 @@ test('a conflict is never staged with its markers, and never taken for an ordina
   expect(git('status', '--porcelain')).toBe('UU a.txt\n?? b.txt');
 });
 
+test('a file that was only announced to git is not emptied', async () => {
+  const { invoke } = startHost();
+  const { path, git, write } = repository();
+  write({ 'a.txt': 'the only copy' });
+  git('add', '--intent-to-add', 'a.txt');
+
+  expect(await invoke('git:discardFiles', path, ['a.txt'])).toMatchObject({ success: false });
+  expect(readFileSync(join(path, 'a.txt'), 'utf8')).toBe('the only copy');
+});
+
+test('a submodule counts by its commit, which is staged, and is never thrown away', async () => {
+  const { invoke } = startHost();
+  const { path, git } = repository();
+  const sub = repository(join(path, 'sub'));
+  sub.commit({ 'a.txt': 'a' });
+  git('add', 'sub');
+  git('commit', '--quiet', '--message', 'With a submodule');
+  sub.write({ 'a.txt': 'changed' });
+  expect(await invoke('git:status', path)).toMatchObject({ status: { files: [] } });
+
+  sub.commit({ 'b.txt': 'b' });
+  expect(await invoke('git:discardFiles', path, ['sub'])).toMatchObject({ success: false });
+  expect(await invoke('git:add', path, ['sub'])).toEqual({ success: true });
+  expect(git('status', '--porcelain')).toBe('M  sub');
+});
+
+test('a change is taken back in a file whose line ends git converts', async () => {
+  const { invoke } = startHost();
+  const { path, git, write, commit } = repository();
+  git('config', 'core.autocrlf', 'true');
+  commit({ 'a.txt': 'one\r\ntwo\r\n' });
+  write({ 'a.txt': 'one\r\nTWO\r\n' });
+  const answer = await invoke('git:diff', path, 'a.txt');
+  const hunk = answer.success ? answer.diff.slice(answer.diff.indexOf('@@')) : answer.error;
+  expect(await invoke('git:discardHunk', path, 'a.txt', hunk)).toEqual({ success: true });
+  expect(readFileSync(join(path, 'a.txt'), 'utf8')).toBe('one\r\ntwo\r\n');
+});
+
 test('a path outside the repository, or in its own folder, is refused before any file is touched', async () => {
   const { invoke } = startHost();
   const { path, write } = repository();

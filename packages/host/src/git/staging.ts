@@ -104,6 +104,10 @@ export async function discard(
     if (found?.isDirectory()) {
       return failure(`"${name}" is a folder or a repository of its own, and is left as it is.`);
     }
+    if (working_dir === 'A') {
+      // Announced with "git add -N": the index has an empty file in its stead.
+      return failure(`git has no copy of "${name}" yet. Delete the file if you do not need it.`);
+    }
     (index === '?' ? untracked : tracked).push(name);
   }
   if (tracked.length + untracked.length === 0) {
