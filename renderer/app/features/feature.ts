@@ -22,6 +22,8 @@ export interface PanelPageProps {
   onOpenMerge: (path: string) => void;
   onOpenHit: (hit: RevealRequest) => void;
   onOpenUrl: (url: string) => void;
+  /** Each new object asks the page on screen to take the keyboard's focus. */
+  focusRequest?: object;
   /** The changed file that was asked for last. */
   focus: ReviewFocus | undefined;
   /** Opens the review of changes over the whole window. */

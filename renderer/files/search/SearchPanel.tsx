@@ -9,7 +9,6 @@ import { SearchField } from '../../app/controls/SearchField';
 import { TextField } from '../../app/controls/TextField';
 import { Tooltip } from '../../app/controls/Tooltip';
 import type { PanelPageProps } from '../../app/features/feature';
-import { onEvent } from '../../app/windowEvents';
 import { ResultRows, useResultKeys } from '../ResultRows';
 import { entryName } from '../tree/treeNodes';
 import { buildSearchRows, type HitRow, type SearchRow, searchSummary } from './searchRows';
@@ -27,7 +26,7 @@ const TOGGLES = [
 ] as const;
 
 /** Finds a text in all files of the project, and opens them where it stands. */
-export function SearchPanel({ cwd, active, onOpenHit }: PanelPageProps) {
+export function SearchPanel({ cwd, active, focusRequest, onOpenHit }: PanelPageProps) {
   const [text, setText] = useState('');
   const [toggles, setToggles] = useState<SearchOptions>({});
   const [include, setInclude] = useState('');
@@ -62,22 +61,14 @@ export function SearchPanel({ cwd, active, onOpenHit }: PanelPageProps) {
 
   const panel = useRef<HTMLDivElement>(null);
   const takeFocus = useEffectEvent(() => {
+    if (!active) return;
     const field = panel.current?.querySelector('input');
     field?.focus();
     field?.select();
   });
   useEffect(() => {
-    // A page that has just been loaded leaves the focus to the shells.
-    if (active && navigator.userActivation.hasBeenActive) takeFocus();
-  }, [active]);
-  useEffect(
-    () =>
-      onEvent('brenvik:command', ({ id }) => {
-        if (id === 'panel.search' && active) takeFocus();
-      }),
-    [active],
-  );
-
+    if (focusRequest) takeFocus();
+  }, [focusRequest]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the arrows of its fields choose among the rows below
     <div

@@ -42,7 +42,6 @@ import {
   panelTabTitle,
   REVIEW_TAB,
   renamePanelFiles,
-  SEARCH_TAB,
   savePanelTabs,
   subagentTab,
 } from './panelTabs';
@@ -109,6 +108,12 @@ export function SidePanel({
     requestEditorReveal(hit);
     openFile(hit.path);
   };
+  /** The user wants to work in the page, not only to see it. */
+  const [pageFocus, setPageFocus] = useState<object>();
+  function enterPage(kind: string) {
+    show(pageTab(kind));
+    setPageFocus({});
+  }
   const newTerminal = () => {
     setInUse(true);
     setState((now) => openPanelTerminal(now));
@@ -152,7 +157,7 @@ export function SidePanel({
     claims
       ? {
           ...Object.fromEntries(
-            PANEL_PAGES.map(({ kind }) => [`panel.${kind}`, bring(() => show(pageTab(kind)))]),
+            PANEL_PAGES.map(({ kind }) => [`panel.${kind}`, bring(() => enterPage(kind))]),
           ),
           'panel.files': bring(toggleFiles),
           'panel.terminal': bring(newTerminal),
@@ -198,7 +203,7 @@ export function SidePanel({
       label: title,
       icon,
       keys: keys && formatShortcut(keys),
-      onSelect: () => show(pageTab(kind)),
+      onSelect: () => enterPage(kind),
     })),
     { order: 4, label: 'Terminal', icon: 'terminal', keys: '⇧⌘T', onSelect: newTerminal } as const,
     { order: 6, label: 'Files', icon: 'folder', keys: '⇧⌘E', onSelect: files.show } as const,
@@ -236,7 +241,7 @@ export function SidePanel({
           keys="⇧⌘F"
           small
           pressed={activeTab?.kind === 'search'}
-          onClick={() => show(SEARCH_TAB)}
+          onClick={() => enterPage('search')}
         />
         <IconButton
           icon="folder"
@@ -265,6 +270,7 @@ export function SidePanel({
                   active={active && tab === activeTab}
                   visible={active && tab === activeTab && !isMenuOpen && !isCommitOpen}
                   focus={reviewFocus}
+                  focusRequest={pageFocus}
                   onOpenFile={openFile}
                   onOpenMerge={openMerge}
                   onOpenHit={openHit}
