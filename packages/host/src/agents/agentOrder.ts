@@ -11,8 +11,9 @@ export interface AgentRights {
   /** Files inside the folder are then changed without a question. */
   readonly edit: boolean;
   /**
-   * "ask" puts each command to `AgentOrder.ask`. "freely" runs commands in a sandbox without a question, and asks only
-   * for those that cannot run there. A caller whose user has allowed everything answers these with yes.
+   * "ask" puts commands to `AgentOrder.ask`, and "freely" runs them in a sandbox without a question. What cannot run in
+   * the sandbox is asked in both cases. A caller whose user has allowed everything answers with yes. Codex has a sandbox
+   * of its own, and uses it for "ask", too.
    */
   readonly run: 'never' | 'ask' | 'freely';
   /** Whether commands in the sandbox reach the network. */

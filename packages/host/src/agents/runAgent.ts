@@ -3,11 +3,13 @@ import { messageOf } from '@brenvik/shared-types';
 import { scrub } from '@brenvik/shared-types/scrub';
 import type { AgentAdapter, AgentEnd, AgentEvent, AgentOrder, AgentRun } from './agentOrder';
 import { runClaude } from './claude/runClaude';
+import { runCodex } from './codex/runCodex';
 import { CANCELLED, failed } from './failures';
 
 const ADAPTERS: Readonly<Record<string, AgentAdapter>> = {
   anthropic: runClaude,
   zai: runClaude,
+  openai: runCodex,
 };
 
 /** A command can print the environment, and the key with it. */

@@ -20,6 +20,12 @@ const input = createInterface({ input: process.stdin });
 const lines = input[Symbol.asyncIterator]();
 const print = (text) => new Promise((done) => process.stdout.write(text, done));
 
+/** The next message to the program. Recordings hold no question about the account. */
+async function heard() {
+  const next = await lines.next();
+  return next.value?.includes('"account/read"') ? heard() : next;
+}
+
 /** Questions about models and settings, and later prompts, are not part of a turn. */
 let prompts = 0;
 function isPartOfTurn({ type, request }) {
@@ -30,7 +36,7 @@ function isPartOfTurn({ type, request }) {
 
 for (const step of steps) {
   if (step.in && isPartOfTurn(step.in)) {
-    const { value, done } = await lines.next();
+    const { value, done } = await heard();
     if (done) break;
     appendFileSync('told.jsonl', `${value}\n`);
   } else if (step.out) {
