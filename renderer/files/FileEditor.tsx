@@ -7,6 +7,7 @@ import { Notice } from '../app/controls/Notice';
 import { formatShortcut, matchesShortcut } from '../app/shortcuts';
 import type { RevealRequest } from '../app/windowEvents';
 import type { Editor } from './editor/CodeEditor';
+import { DiskConflictNotice } from './editor/DiskConflictNotice';
 import { EditorHost } from './editor/EditorHost';
 import type { EditorOptions } from './editor/editorOptions';
 import type { FileState } from './editor/openFiles';
@@ -89,23 +90,7 @@ export function FileEditor({ path, projectPath, label, active, onDirtyChange }: 
           {state.saveError}
         </Notice>
       )}
-      {state.diskConflict !== undefined && (
-        <Notice
-          tone="warn"
-          action={
-            <>
-              <Button small onClick={settle(() => file.loadDiskText(state.diskConflict ?? ''))}>
-                Load the new version
-              </Button>
-              <Button small onClick={settle(() => file.keepMine())}>
-                Keep mine
-              </Button>
-            </>
-          }
-        >
-          This file changed on disk while you were editing it.
-        </Notice>
-      )}
+      <DiskConflictNotice {...{ file, state }} onSettled={() => editor.current?.focus()} />
       <EditorHost path={path} text="" label={label} options={OPTIONS} onMount={mount} />
       <footer>
         <span className="cut" title={path}>

@@ -11,7 +11,6 @@ import { useIsCovered } from '../app/coveredScreen';
 import { pathInside } from '../app/format';
 import { useMenuContext } from '../app/menuState';
 import { PaneBoundary } from '../app/PaneBoundary';
-import { isInLayer, useWindowKeys } from '../app/pageKeys';
 import { readStorage, writeStorage } from '../app/storage';
 import { useWindowEvent } from '../app/windowEvents';
 import { conflictAt } from './conflictedFiles';
@@ -35,6 +34,7 @@ import type { FilesFullscreenProps } from './props';
 import { FileTree } from './tree/FileTree';
 import { entryName } from './tree/treeNodes';
 import { useFocusInside } from './useFocusInside';
+import { useFullScreenKeys } from './useFullScreenKeys';
 import './FilesFullscreen.css';
 
 /** The files of a project over the whole workspace: the tree, and tabs of editors beside it. */
@@ -91,17 +91,7 @@ export function FilesFullscreen({
 
   const view = useRef<HTMLDivElement>(null);
   useFocusInside(view, isShown && !compact);
-  useWindowKeys(
-    (event) => {
-      const { key, target, defaultPrevented, isComposing } = event;
-      if (key !== 'Escape' || defaultPrevented || isComposing) return;
-      // A menu or a question lies over the view, and goes first.
-      if (isInLayer(target) && !view.current?.contains(target as Node)) return;
-      event.preventDefault();
-      requestClose();
-    },
-    { enabled: isShown },
-  );
+  useFullScreenKeys(view, { isShown, onEscape: requestClose });
   useCommandHandlers({
     'file.open':
       active || compact ? (path) => typeof path === 'string' && path && openFile(path) : undefined,

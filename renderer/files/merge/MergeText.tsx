@@ -11,6 +11,7 @@ import { Notice } from '../../app/controls/Notice';
 import { counted } from '../../app/format';
 import { matchesShortcut } from '../../app/shortcuts';
 import type { Editor } from '../editor/CodeEditor';
+import { DiskConflictNotice } from '../editor/DiskConflictNotice';
 import { EditorHost } from '../editor/EditorHost';
 import type { FileState, OpenFile } from '../editor/openFiles';
 import type { EditorText } from '../editor/sharedTexts';
@@ -203,23 +204,7 @@ function OpenMergeText(props: OpenMergeTextProps) {
         />
       </MergeHead>
       <MergeContext sides={sides} />
-      {state.diskConflict !== undefined && (
-        <Notice
-          tone="warn"
-          action={
-            <>
-              <Button small onClick={() => file.loadDiskText(state.diskConflict ?? '')}>
-                Load the new version
-              </Button>
-              <Button small onClick={() => file.keepMine()}>
-                Keep mine
-              </Button>
-            </>
-          }
-        >
-          This file changed on disk while you were resolving it.
-        </Notice>
-      )}
+      <DiskConflictNotice {...{ file, state }} meanwhile="while you were resolving it" />
       <ConflictError conflict={conflict} />
       {info && !conflict.error && <Notice onDismiss={() => setInfo(undefined)}>{info}</Notice>}
       <EditorHost

@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react';
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
-import { Button } from '../../app/controls/Button';
 import { Failure } from '../../app/controls/Failure';
 import { Loading } from '../../app/controls/Loading';
-import { Notice } from '../../app/controls/Notice';
 import { matchesShortcut } from '../../app/shortcuts';
+import { DiskConflictNotice } from '../editor/DiskConflictNotice';
 import { DiffEditorHost } from '../editor/EditorHost';
 import type { useOpenFile } from '../editor/useOpenFile';
 import { splitPath } from './changedFile';
@@ -47,23 +46,7 @@ export function ReviewEdit({ cwd, path, opened, isNarrow, onSave }: ReviewEditPr
         onSave();
       }}
     >
-      {state.diskConflict !== undefined && (
-        <Notice
-          tone="warn"
-          action={
-            <>
-              <Button small onClick={() => file.loadDiskText(state.diskConflict ?? '')}>
-                Load the new version
-              </Button>
-              <Button small onClick={() => file.keepMine()}>
-                Keep mine
-              </Button>
-            </>
-          }
-        >
-          This file changed on disk while you were editing it.
-        </Notice>
-      )}
+      <DiskConflictNotice {...{ file, state }} />
       <DiffEditorHost
         path={`${cwd}/${path}`}
         original={committed.text}

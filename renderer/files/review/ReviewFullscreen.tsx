@@ -5,9 +5,7 @@ import { Dialog } from '../../app/controls/Dialog';
 import { Empty } from '../../app/controls/Empty';
 import { IconButton } from '../../app/controls/IconButton';
 import { Splitter } from '../../app/controls/Splitter';
-import { Tooltip } from '../../app/controls/Tooltip';
 import { useIsCovered } from '../../app/coveredScreen';
-import { isInLayer, useWindowKeys } from '../../app/pageKeys';
 import { readStorage, readStoredNumber, writeStorage } from '../../app/storage';
 import { useStore } from '../../app/store';
 import { useFilesWatcher } from '../../app/useFilesWatcher';
@@ -26,7 +24,9 @@ import {
 } from '../fullScreenViews';
 import type { ReviewFullscreenProps } from '../props';
 import { useFocusInside } from '../useFocusInside';
-import { formatLineCount, hasWorkingChange, isStaged, splitPath } from './changedFile';
+import { useFullScreenKeys } from '../useFullScreenKeys';
+import { ChangeTotals } from './ChangeTotals';
+import { hasWorkingChange, isStaged, splitPath } from './changedFile';
 import { createFullReview } from './createFullReview';
 import { ReviewFileList } from './ReviewFileList';
 import { ReviewFilePane } from './ReviewFilePane';
@@ -105,16 +105,11 @@ export function ReviewFullscreen(props: ReviewFullscreenProps) {
 
   const screen = useRef<HTMLDivElement>(null);
   useFocusInside(screen, isShown && !compact);
-  useWindowKeys(
-    (event) => {
-      const { key, target, defaultPrevented, isComposing } = event;
-      if (defaultPrevented || isComposing) return;
-      // A menu or a question lies over the view, and goes first.
-      if (isInLayer(target) && !screen.current?.contains(target as Node)) return;
-      if (key === 'Escape') {
-        event.preventDefault();
-        return requestClose();
-      }
+  useFullScreenKeys(screen, {
+    isShown,
+    onEscape: requestClose,
+    onOther(event) {
+      const { key, target } = event;
       const step = { ArrowDown: 1, ArrowUp: -1 }[key];
       const isElsewhere =
         target instanceof Element &&
@@ -128,12 +123,8 @@ export function ReviewFullscreen(props: ReviewFullscreenProps) {
       const next = visible[place + step];
       if (next) setChosenPath(next.path);
     },
-    { enabled: isShown },
-  );
+  });
 
-  const lines = Object.values(stats);
-  const total = (of: 'added' | 'removed') => lines.reduce((sum, file) => sum + file[of], 0);
-  const [added, removed] = [total('added'), total('removed')];
   const isListHidden = compact && !isBrowsing && selected !== undefined;
   return (
     <div
@@ -147,15 +138,7 @@ export function ReviewFullscreen(props: ReviewFullscreenProps) {
     >
       <header className="review-view-bar">
         <h2 className="title">Changes</h2>
-        {files && files.length > 0 && <span className="label">{files.length}</span>}
-        {added + removed > 0 && (
-          <Tooltip label={`${added} added, ${removed} removed`}>
-            <span className="counts">
-              <ins>+{formatLineCount(added)}</ins>
-              <del>−{formatLineCount(removed)}</del>
-            </span>
-          </Tooltip>
-        )}
+        <ChangeTotals files={files?.length} stats={stats} />
         <span className="review-view-gap" />
         <CommitBox
           cwd={cwd}

@@ -9,7 +9,6 @@ import { List } from '../../app/controls/List';
 import { Loading } from '../../app/controls/Loading';
 import { Row } from '../../app/controls/Row';
 import { SearchField } from '../../app/controls/SearchField';
-import { Tooltip } from '../../app/controls/Tooltip';
 import type { PanelPageProps } from '../../app/features/feature';
 import { useStore } from '../../app/store';
 import { useFilesWatcher } from '../../app/useFilesWatcher';
@@ -18,7 +17,8 @@ import { useVisibleInterval } from '../../app/useVisibleInterval';
 import { MergeBanner } from '../merge/MergeBanner';
 import { conflictKindOf, conflictKindShort } from '../merge/mergeSides';
 import { useMergeState } from '../merge/mergeState';
-import { BADGE_TONES, type ChangedFile, formatLineCount, splitPath } from './changedFile';
+import { ChangeTotals } from './ChangeTotals';
+import { BADGE_TONES, type ChangedFile, splitPath } from './changedFile';
 import { createReview, type Review, type ReviewActions } from './createReview';
 import { InlineDiff } from './InlineDiff';
 import { InlineQuestion } from './InlineQuestion';
@@ -111,24 +111,13 @@ export function ReviewPanel(props: PanelPageProps) {
   }
 
   const conflicted = files?.filter(isConflicted) ?? [];
-  const lines = Object.values(stats);
-  const total = (side: 'added' | 'removed') => lines.reduce((sum, file) => sum + file[side], 0);
-  const [added, removed] = [total('added'), total('removed')];
   return (
     <div className="review-panel">
       <div className="review-panel-bar">
         {filter === undefined ? (
           <>
             <b className="title">Changes</b>
-            {files && files.length > 0 && <span className="label">{files.length}</span>}
-            {added + removed > 0 && (
-              <Tooltip label={`${added} added, ${removed} removed`}>
-                <span className="counts">
-                  <ins>+{formatLineCount(added)}</ins>
-                  <del>−{formatLineCount(removed)}</del>
-                </span>
-              </Tooltip>
-            )}
+            <ChangeTotals files={files?.length} stats={stats} />
             <span className="review-panel-gap" />
             {files && files.length >= FILTER_MIN_FILES && (
               <IconButton icon="filter" label="Filter files" small onClick={() => setFilter('')} />
