@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs';
 import { type FileHandle, open, unlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { pipeline, Readable } from 'node:stream';
 import { messageOf } from '@brenvik/shared-types';
 import { errorCodeOf, PRIVATE_FILE } from '@brenvik/state';
 
@@ -13,8 +14,8 @@ export type Setting = readonly [key: string, value: string];
 export interface ProcessOptions {
   readonly signal?: AbortSignal;
   readonly seconds?: number;
-  /** Goes to git's standard input. */
-  readonly input?: string | Uint8Array;
+  /** Goes to git's standard input. Only a git that ends with this process can read a stream. */
+  readonly input?: string | Uint8Array | Readable;
   readonly env?: Readonly<Record<string, string>>;
   readonly config?: readonly Setting[];
   /** More than this is no answer; it ends git. */
@@ -89,7 +90,8 @@ export async function runProcess(
   const files: FileHandle[] = [];
   try {
     if (!options.outlivesUs) return await watch(cwd, args, options);
-    for (const content of [options.input, undefined, undefined]) {
+    const input = options.input instanceof Readable ? undefined : options.input;
+    for (const content of [input, undefined, undefined]) {
       files.push(await namelessFile(content));
     }
     const [, stdout, stderr] = files as [FileHandle, FileHandle, FileHandle];
@@ -175,7 +177,8 @@ function watch(
     child.stdin?.on('error', () => {
       // git may end before it has read everything; its own outcome tells why.
     });
-    child.stdin?.end(input);
+    if (!(input instanceof Readable)) child.stdin?.end(input);
+    else if (child.stdin) pipeline(input, child.stdin, () => {});
     child.on('error', (error) => {
       told.push(Buffer.from(error.message));
       // The system reports a missing folder and a missing program alike.

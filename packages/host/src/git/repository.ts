@@ -15,6 +15,8 @@ export interface Repository {
   /** Branches, objects and configuration, which all working trees share. */
   readonly commonDir: string;
   readonly hooksDir: string;
+  /** The user's own list of what git ignores, when the configuration names one. */
+  readonly excludesFile?: string;
   /** Stands for no object: 40 zeros, or 64. */
   readonly noHash: string;
   /** Takes back the programs that the repository's own configuration names. */
@@ -62,6 +64,7 @@ export function readSettings(output: string) {
   const own = new Set<string>();
   let hasIncludes = false;
   let hooksPath = '';
+  let excludesPath = '';
   const fields = output.split('\0').values();
   for (const scope of fields) {
     const [key = '', ...value] = (fields.next().value ?? '').split('\n');
@@ -69,13 +72,14 @@ export function readSettings(output: string) {
     if (isUsers) users.set(key, value.join('\n'));
     else own.add(key);
     if (key === 'core.hookspath') hooksPath = value.join('\n');
+    if (key === 'core.excludesfile') excludesPath = value.join('\n');
     hasIncludes ||= !isUsers && /^include(if)?\./.test(key);
   }
   const programsOff = [...own].flatMap((key): Setting[] => {
     const program = PROGRAMS.find(([names]) => names.test(key));
     return program ? [[key, users.get(key) ?? program[1]]] : [];
   });
-  return { programsOff, hasIncludes, hooksPath };
+  return { programsOff, hasIncludes, hooksPath, excludesPath };
 }
 
 /** The ".git" of a folder and of those above it, up to the top: one that appears there makes another repository. */
@@ -134,15 +138,17 @@ async function askGit(dirPath: string): Promise<Found | GitFailure> {
   const root = resolve(folder, up);
   const shared = await readFile(join(gitDir, 'commondir'), 'utf8').catch(() => '.');
   const commonDir = resolve(gitDir, shared.trim());
-  const { programsOff, hasIncludes, hooksPath } = readSettings(settings.stdout.toString());
+  const { programsOff, hasIncludes, hooksPath, excludesPath } = readSettings(
+    settings.stdout.toString(),
+  );
+  const pathOf = (path: string) => resolve(root, path.replace(/^~(?=\/)/, homedir()));
   const prefix = root === folder ? '' : `${relative(root, folder).split(sep).join('/')}/`;
   const found: Found = {
     success: true,
     repository: {
       ...{ root, prefix, gitDir, commonDir, programsOff },
-      hooksDir: hooksPath
-        ? resolve(root, hooksPath.replace(/^~(?=\/)/, homedir()))
-        : join(commonDir, 'hooks'),
+      hooksDir: hooksPath ? pathOf(hooksPath) : join(commonDir, 'hooks'),
+      ...(excludesPath && { excludesFile: pathOf(excludesPath) }),
       noHash: '0'.repeat(format === 'sha256' ? 64 : 40),
     },
   };

@@ -12,7 +12,13 @@ export interface Store {
   /** Runs git in the store. */
   readonly git: (args: readonly string[], limits?: GitLimits) => Promise<GitBytes>;
   readonly inTurn: ReturnType<typeof createTurns>;
+  /** By the index of a base: the rules on what is ignored by which it was made. */
+  readonly rules: Map<string, string>;
 }
+
+/** Tools fetch or build these, also where no ".gitignore" says so. */
+const FETCHED = 'node_modules/\n.venv/\n__pycache__/\n.hg/\n.svn/\n.DS_Store\n';
+export const excludesOf = ({ gitDir }: Store) => join(gitDir, 'info/exclude');
 
 /** Without these, git would change line ends, expand "$Id$" or run the filters that the folder's attributes name. */
 const BYTES_STAY_BYTES =
@@ -31,11 +37,15 @@ const SETTINGS: readonly Setting[] = [
   // Snapshots are written while somebody waits, and cleaned up later.
   ['core.looseCompression', '1'],
   ['pack.compression', '1'],
+  ['fastimport.unpackLimit', '1'],
   ['gc.auto', '0'],
 ];
 
 export const hashOfPath = (path: string) =>
   createHash('sha256').update(path).digest('hex').slice(0, 32);
+
+/** git gives back its memory after each file and asks for it again, which takes longer than all the rest. */
+const KEEP_MEMORY = { MALLOC_TRIM_THRESHOLD_: String(2 ** 30) };
 
 const stores = new Map<string, Promise<GitResult<{ readonly store: Store }>>>();
 
@@ -58,10 +68,10 @@ async function prepare(gitDir: string): Promise<GitResult<{ readonly store: Stor
     runUnattended(gitDir, args, {
       seconds: 15 * 60,
       ...limits,
-      env: { GIT_DIR: gitDir, GIT_LITERAL_PATHSPECS: '1', ...env },
+      env: { GIT_DIR: gitDir, GIT_LITERAL_PATHSPECS: '1', ...KEEP_MEMORY, ...env },
       config: [...SETTINGS, ...config],
     });
-  const store: Store = { gitDir, git, inTurn: createTurns() };
+  const store: Store = { gitDir, git, inTurn: createTurns(), rules: new Map() };
   const found = await git(['rev-parse', '--git-dir']);
   if (found.success) return { success: true, store };
 
@@ -76,7 +86,9 @@ async function prepare(gitDir: string): Promise<GitResult<{ readonly store: Stor
   );
   if (!made.success) return made;
   await mkdir(join(copy, 'info'), { recursive: true });
+  await mkdir(join(copy, 'refs/taken'));
   await writeFile(join(copy, 'info/attributes'), BYTES_STAY_BYTES);
+  await writeFile(join(copy, 'info/exclude'), FETCHED);
   await rename(copy, gitDir).catch(() => rm(copy, { recursive: true, force: true }));
   const ready = await git(['rev-parse', '--git-dir']);
   return ready.success ? { success: true, store } : ready;
