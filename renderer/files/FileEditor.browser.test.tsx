@@ -157,3 +157,16 @@ test('a script shows the problems that its server finds, and takes completions w
   await userEvent.keyboard('{Enter}');
   await shows("import './sea';", 'now[Symbol]');
 });
+
+test('a language server that was given up is started again from the editor', async () => {
+  const script = `${GARDEN}/tides.ts`;
+  disk.set(script, 'now');
+  await open(script);
+  const key = `typescript:${GARDEN}`;
+  const server = { key, projectPath: GARDEN, languageId: 'typescript' };
+  host.emit('lsp.onStatus', { ...server, state: 'failed', error: 'TypeScript ended (1).' });
+  await page.getByRole('button', { name: 'Restart TypeScript' }).click();
+  expect(host.callsOf('lsp.status.restart')).toEqual([[key]]);
+  host.emit('lsp.onStatus', { ...server, state: 'running' });
+  await expect.element(page.getByRole('button', { name: 'Restart' })).not.toBeInTheDocument();
+});

@@ -9,7 +9,9 @@ import type { RevealRequest } from '../app/windowEvents';
 import type { Editor } from './editor/CodeEditor';
 import { DiskConflictNotice } from './editor/DiskConflictNotice';
 import { EditorHost } from './editor/EditorHost';
+import { languageOf } from './editor/editorLanguage';
 import type { EditorOptions } from './editor/editorOptions';
+import { restartLanguageServer, useFailedLanguageServer } from './editor/languageStatus';
 import type { FileState } from './editor/openFiles';
 import { onEditorReveal, takePendingReveal } from './editor/revealRequests';
 import { useLanguageHelp } from './editor/useLanguageHelp';
@@ -31,6 +33,7 @@ function stateText({ isSaving, isUnsaved, isGone, wasSaved }: FileState): string
 export function FileEditor({ path, projectPath, label, active, onDirtyChange }: FileEditorProps) {
   const opened = useOpenFile(path, projectPath, active);
   useLanguageHelp(opened?.state.text, path, projectPath, active);
+  const failedServer = useFailedLanguageServer(projectPath);
   const editor = useRef<Editor>(undefined);
   const isUnsaved = opened?.state.isUnsaved ?? false;
   const tellDirty = useEffectEvent(onDirtyChange);
@@ -96,6 +99,17 @@ export function FileEditor({ path, projectPath, label, active, onDirtyChange }: 
         <span className="cut" title={path}>
           {label}
         </span>
+        {failedServer && languageOf(path) && (
+          <Button
+            small
+            kind="quiet"
+            icon="refresh"
+            title={failedServer.error}
+            onClick={() => void restartLanguageServer(failedServer)}
+          >
+            Restart {failedServer.languageId === 'vue' ? 'Vue' : 'TypeScript'}
+          </Button>
+        )}
         <span role="status">{stateText(state)}</span>
         <Button
           small

@@ -54,7 +54,7 @@ async function change(act: (store: IDBObjectStore) => void): Promise<void> {
   }
 }
 
-const lastKeyOf = (path: string) => `${LEAVING}${PAGE}:${path}`;
+const lastKeyOf = (path: string, page: string = PAGE) => `${LEAVING}${page}:${path}`;
 const own = new Map<string, Draft>();
 const stored = (path: string, draft: Draft): StoredDraft => ({
   ...draft,
@@ -84,16 +84,11 @@ export function forgetDraft(path: string): void {
   writeStorage(lastKeyOf(path), undefined);
 }
 
-function takeLastDrafts(path: string, isLeft: (page: string) => boolean): StoredDraft[] {
+function lastDraftsOf(path: string): StoredDraft[] {
   const keys = Object.keys(localStorage).filter(
     (key) => key.startsWith(LEAVING) && key.endsWith(`:${path}`),
   );
-  return keys.flatMap((key) => {
-    const draft: StoredDraft = JSON.parse(localStorage.getItem(key) ?? '');
-    if (draft.path !== path || !isLeft(draft.page)) return [];
-    localStorage.removeItem(key);
-    return [draft];
-  });
+  return keys.map((key) => JSON.parse(localStorage.getItem(key) ?? ''));
 }
 
 /** This page's draft of the file, or the last one of a page that is gone. */
@@ -102,18 +97,18 @@ export async function findDraft(path: string): Promise<Draft | undefined> {
   if (known) return known;
   try {
     const alive = await pagesAlive();
-    const isLeft = (page: string) => !alive.has(lockOf(page));
     const store = (await openDatabase()).transaction(STORE).objectStore(STORE);
     const ofPath = IDBKeyRange.bound([path], [path, []]);
     const kept: readonly StoredDraft[] = await answered(store.getAll(ofPath));
-    const left = [...kept.filter(({ page }) => isLeft(page)), ...takeLastDrafts(path, isLeft)];
-    const newest = left.toSorted((one, other) => one.keptAt - other.keptAt).at(-1);
+    const newest = [...kept, ...lastDraftsOf(path)]
+      .filter((draft) => draft.path === path && !alive.has(lockOf(draft.page)))
+      .toSorted((one, other) => one.keptAt - other.keptAt)
+      .at(-1);
     if (!newest) return undefined;
-    // From now on it is this page's.
+    // From now on it is this page's. What another window left of the same file waits for the next one.
     keepDraft(path, newest);
-    void change((all) => {
-      for (const { page } of left) all.delete([path, page]);
-    });
+    void change((all) => all.delete([path, newest.page]));
+    writeStorage(lastKeyOf(path, newest.page), undefined);
     return newest;
   } catch {
     // Storage that cannot be read holds nothing that could be shown.

@@ -35,3 +35,14 @@ export function editorLanguageFor(path: string): string {
   const extension = path.slice(path.lastIndexOf('.') + 1).toLowerCase();
   return EDITOR_LANGUAGES.get(extension) ?? 'plaintext';
 }
+
+/** What language servers call the languages that they know. */
+const SERVED = new Map([
+  ...['ts', 'mts', 'cts'].map((extension) => [extension, 'typescript'] as const),
+  ...['js', 'mjs', 'cjs'].map((extension) => [extension, 'javascript'] as const),
+  ['tsx', 'typescriptreact'],
+  ['jsx', 'javascriptreact'],
+  ['vue', 'vue'],
+]);
+/** For the project's language server; nothing for a file that none reads. */
+export const languageOf = (path: string) => SERVED.get(path.slice(path.lastIndexOf('.') + 1));

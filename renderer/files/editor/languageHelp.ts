@@ -1,6 +1,7 @@
 import type { Stop } from '@brenvik/shared-types/stop';
 import type { IRange, languages, Position } from 'monaco-editor/editor';
 import { bridge } from '../../app/bridge';
+import { languageOf } from './editorLanguage';
 import {
   completionOf,
   type LspCompletion,
@@ -13,16 +14,6 @@ import {
 } from './languageProtocol';
 import { monaco } from './monaco';
 import type { EditorText } from './sharedTexts';
-
-/** What the protocol calls the languages of these files. */
-const LANGUAGES = new Map([
-  ...['ts', 'mts', 'cts'].map((extension) => [extension, 'typescript'] as const),
-  ...['js', 'mjs', 'cjs'].map((extension) => [extension, 'javascript'] as const),
-  ['tsx', 'typescriptreact'],
-  ['jsx', 'javascriptreact'],
-  ['vue', 'vue'],
-]);
-const languageOf = (path: string) => LANGUAGES.get(path.slice(path.lastIndexOf('.') + 1));
 
 /** Longer texts are data, and would keep a server busy for nothing. */
 const LONGEST_TEXT = 2_000_000;

@@ -1,3 +1,4 @@
+import { isWithinFolder } from '@brenvik/shared-types/paths';
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useFilesWatcher } from '../../app/useFilesWatcher';
 import { holdFile, type OpenFile } from './openFiles';
@@ -19,7 +20,7 @@ export function useOpenFile(path: string | undefined, projectPath: string, activ
   const file = held?.path === path ? held : undefined;
   const state = useSyncExternalStore(file?.store.subscribe ?? nothing, () => file?.state);
 
-  const isWatched = path?.startsWith(projectPath);
+  const isWatched = path !== undefined && isWithinFolder(path, projectPath);
   useFilesWatcher(isWatched && active ? projectPath : undefined, () => void file?.check());
   useEffect(() => {
     // What happened while nobody looked.
