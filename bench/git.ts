@@ -49,7 +49,12 @@ export async function measure(): Promise<Measurement[]> {
   const page = { clientId: 'window:1', kind: 'window', userId: null } as const;
   try {
     const file = await makeRepository(folder);
-    const compare = async (name: string, command: string[], channel: string, args: unknown[]) => {
+    const compare = async (
+      name: string,
+      commands: string[][],
+      channel: string,
+      args: unknown[],
+    ) => {
       const [bare, ours]: [number[], number[]] = [[], []];
       const env = { ...process.env, GIT_OPTIONAL_LOCKS: '0' };
       const run = async (times: number[], act: () => Promise<unknown>) => {
@@ -58,7 +63,11 @@ export async function measure(): Promise<Measurement[]> {
         times.push(performance.now() - startedAt);
       };
       for (let round = 0; round <= ROUNDS; round += 1) {
-        await run(bare, () => execute('git', command, { cwd: folder, env, maxBuffer: 1e9 }));
+        await run(bare, () =>
+          Promise.all(
+            commands.map((args) => execute('git', args, { cwd: folder, env, maxBuffer: 1e9 })),
+          ),
+        );
         await run(ours, () => core.router.invoke(page, channel, [folder, ...args]));
       }
       // What else the computer does makes runs longer, never shorter.
@@ -67,16 +76,17 @@ export async function measure(): Promise<Measurement[]> {
       return { name, ratio: ourMs / bareMs, limit: LIMIT, detail };
     };
     const status = ['status', '--porcelain=v2', '--branch', '-z', '--untracked-files=all'];
+    const counts = [
+      ['diff', '--numstat', 'HEAD'],
+      ['ls-files', '--others', '--exclude-standard'],
+    ];
+    const diff = ['diff', '--', file];
+    const blame = ['blame', '-p', 'long.txt'];
     return [
-      await compare(`status of ${CHANGES} changes in ${FILES} files`, status, 'git:status', []),
-      await compare('diff of one file among them', ['diff', '--', file], 'git:diff', [file, false]),
-      await compare(
-        'line counts of all changes',
-        ['diff', '--numstat', 'HEAD'],
-        'git:diffStat',
-        [],
-      ),
-      await compare('blame of 4000 lines', ['blame', '-p', 'long.txt'], 'git:blame', ['long.txt']),
+      await compare(`status of ${CHANGES} changes in ${FILES} files`, [status], 'git:status', []),
+      await compare('diff of one file among them', [diff], 'git:diff', [file, false]),
+      await compare('line counts of all changes', counts, 'git:diffStat', []),
+      await compare('blame of 4000 lines', [blame], 'git:blame', ['long.txt']),
     ];
   } finally {
     stop();
