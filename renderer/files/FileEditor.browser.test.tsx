@@ -89,14 +89,14 @@ test('neither text is lost when others write into a file with unsaved edits', as
   expect(disk.get(PATH)).toBe('newer');
 });
 
-test('a save keeps the byte order mark and the line ends, and writes a deleted file again', async () => {
-  disk.set(PATH, '\uFEFFlow\r\nhigh\r\n');
+test('a save keeps the byte order mark and every line end, and writes a deleted file again', async () => {
+  disk.set(PATH, '\uFEFFlow\r\nhigh\r\nebb\n');
   await open();
   await userEvent.keyboard('very{Enter}');
   change(undefined);
   dispatchAppCommand('editor.save');
   await says('Saved');
-  expect(disk.get(PATH)).toBe('\uFEFFvery\r\nlow\r\nhigh\r\n');
+  expect(disk.get(PATH)).toBe('\uFEFFvery\r\nlow\r\nhigh\r\nebb\n');
 });
 
 test('unsaved edits follow a renamed file and outlive their editor, until they are discarded', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changedPart, diskChangeKind, lineEndOf } from './diskText';
+import { changedPart, diskChangeKind, lineEndOf, withLineEndsOf } from './diskText';
 
 test.each([
   ['new', 'new', 'old', 'in-sync'],
@@ -28,3 +28,12 @@ test.each([
   ['a\r\nb\r\nc\n', '\r\n'],
   ['a\r\nb\nc\n', '\n'],
 ])('the lines of %j end with %j', (text, end) => expect(lineEndOf(text)).toBe(end));
+
+test.each([
+  ['a\r\nb\nc\rd', 'a\nB\nc\nd', 'a\r\nB\nc\rd'],
+  ['a\r\nb\n', 'a\nnew\nb\n', 'a\r\nnew\nb\n'],
+  ['a\r\nb', 'a\nb\n', 'a\r\nb\n'],
+  ['a\r\nb\n', '', ''],
+])('of %j, edited to %j, only touched lines lose their ends', (disk, text, kept) =>
+  expect(withLineEndsOf(disk, text)).toBe(kept),
+);

@@ -23,6 +23,28 @@ export function lineEndOf(text: string): LineEnd | undefined {
   return windows > all.length / 2 ? '\r\n' : '\n';
 }
 
+export const hasMixedLineEnds = (text: string) =>
+  text.includes('\r') && new Set(text.match(/\r\n|[\r\n]/g)).size > 1;
+
+const linesOf = (text: string) => text.match(/[^\r\n]*(?:\r\n|[\r\n])|[^\r\n]+$/g) ?? [];
+const isSameLine = (one = '', other = '') =>
+  one.replace(/\r\n?$/, '\n') === other.replace(/\r\n?$/, '\n');
+
+/** An editor gives all lines one kind of end. Those that nobody touched get back the one that they have on disk. */
+export function withLineEndsOf(disk: string, text: string): string {
+  const [before, after] = [linesOf(disk), linesOf(text)];
+  const shorter = Math.min(before.length, after.length);
+  let head = 0;
+  while (head < shorter && isSameLine(before[head], after[head])) head += 1;
+  let tail = 0;
+  while (tail < shorter - head && isSameLine(before.at(-1 - tail), after.at(-1 - tail))) tail += 1;
+  return [
+    ...before.slice(0, head),
+    ...after.slice(head, after.length - tail),
+    ...before.slice(before.length - tail),
+  ].join('');
+}
+
 const isHalf = (text: string, index: number) =>
   /[\uDC00-\uDFFF\n]/.test(text.charAt(index)) && /[\uD800-\uDBFF\r]/.test(text.charAt(index - 1));
 

@@ -4,7 +4,14 @@ import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
 import { createStore } from '../../app/store';
 import { raiseEvent } from '../../app/windowEvents';
-import { changedPart, diskChangeKind, lineEndOf, withoutMark } from './diskText';
+import {
+  changedPart,
+  diskChangeKind,
+  hasMixedLineEnds,
+  lineEndOf,
+  withLineEndsOf,
+  withoutMark,
+} from './diskText';
 import { type Draft, findDraft, forgetDraft, keepDraft, keepLastDraft } from './drafts';
 import type { EditorText } from './sharedTexts';
 
@@ -46,6 +53,7 @@ export class OpenFile {
 
   /** As last read or written, with its byte order mark. */
   #baseline = '';
+  #isMixed = false;
   #mark = '';
   /** The text's own number for the state that equals the baseline. */
   #savedVersion = 0;
@@ -72,7 +80,12 @@ export class OpenFile {
   }
 
   #content(): string {
-    return this.#mark + (this.state.text?.getValue() ?? '');
+    const content = this.#mark + (this.state.text?.getValue() ?? '');
+    return this.#isMixed ? withLineEndsOf(this.#baseline, content) : content;
+  }
+  #setBaseline(disk: string): void {
+    this.#baseline = disk;
+    this.#isMixed = hasMixedLineEnds(disk);
   }
 
   /** Also reads again a file that could not be read before. */
@@ -87,7 +100,7 @@ export class OpenFile {
       return;
     }
     const disk = answer.success ? answer.content : '';
-    this.#baseline = draft?.baseline ?? disk;
+    this.#setBaseline(draft?.baseline ?? disk);
     const { mark, plain } = withoutMark(this.#baseline);
     this.#mark = mark;
     const { text, isNew, release } = holdText(this.path, plain);
@@ -201,7 +214,7 @@ export class OpenFile {
     const current = this.state.isUnsaved ? this.#content() : this.#baseline;
     const kind = diskChangeKind(disk, current, this.#baseline);
     if (kind === 'in-sync') {
-      this.#baseline = disk;
+      this.#setBaseline(disk);
       this.#markSaved();
       this.#set({ diskConflict: undefined });
     } else if (kind === 'adopt') this.loadDiskText(disk);
@@ -211,7 +224,7 @@ export class OpenFile {
 
   loadDiskText(disk: string): void {
     this.#write(disk);
-    this.#baseline = disk;
+    this.#setBaseline(disk);
     this.#markSaved();
     this.#set({ diskConflict: undefined });
   }
@@ -260,7 +273,7 @@ export class OpenFile {
       this.#set({ saveError: written.error });
       return false;
     }
-    this.#baseline = content;
+    this.#setBaseline(content);
     this.#keptOver = undefined;
     this.#markSaved(version);
     const news = { saveError: undefined, diskConflict: undefined };
