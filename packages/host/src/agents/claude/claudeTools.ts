@@ -6,7 +6,6 @@ import { clipEdit } from '../traceEdit';
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
 
-const READING = new Set(['Read', 'Glob', 'Grep', 'LS', 'NotebookRead']);
 const EDITING = new Set(['Edit', 'Write', 'MultiEdit', 'NotebookEdit']);
 /** They keep the list of tasks, which the user sees as a list. */
 export const TASK_TOOLS = new Set(['TaskCreate', 'TaskUpdate', 'TaskGet', 'TaskList', 'TodoWrite']);
@@ -19,15 +18,12 @@ export const UNUSED_TOOLS = [
 /** "Task" is the older name of the tool that delegates. */
 export const toolName = (name: string) => (name === 'Agent' ? 'Task' : name);
 
-export function actionOf(tool: string, input: Message): AgentAction {
+export function actionOf(tool: string, input: Message, isSandboxed: boolean): AgentAction {
   const paths = [input.file_path, input.notebook_path].flatMap((path) => textOf(path) ?? []);
   if (EDITING.has(tool)) return { kind: 'edit', paths };
   if (tool === 'WebFetch' || tool === 'WebSearch') return { kind: 'network' };
-  return { kind: 'run', isSandboxed: false };
+  return { kind: 'run', isSandboxed };
 }
-
-/** Reading is asked about only when it leaves the folder. */
-export const isReading = (tool: string) => READING.has(tool);
 
 /** What a tool works on, as short as possible. */
 export function detailOf(folder: string, input: Message): string | undefined {

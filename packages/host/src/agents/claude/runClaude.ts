@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { AgentEnd, AgentEvent, AgentOrder, AgentRun } from '../agentOrder';
 import { CANCELLED, failed, failureOfProgram } from '../failures';
+import type { Verdict } from '../mayAct';
 import { type Message, type ProgramCall, recordOf, startProgram } from '../program/startProgram';
 import { type Prompt, promptOf } from '../prompt';
 import { createQuestions } from '../questions';
+import { hasSandbox, sandboxedLine } from '../sandbox';
 import { createClaudeEvents } from './claudeEvents';
 import { failureOfResult } from './claudeFailure';
-import { actionOf, detailOf, isReading, toolName, UNUSED_TOOLS } from './claudeTools';
+import { actionOf, detailOf, toolName, UNUSED_TOOLS } from './claudeTools';
 
 const NAME = 'Claude Code';
 /** With a wrong key, the program would go on trying for minutes. */
@@ -30,7 +32,7 @@ function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
   ];
 }
 
-export function claudeEnvironment({ providerId, access }: AgentOrder): Record<string, string> {
+function claudeEnvironment({ providerId, access, may }: AgentOrder): Record<string, string> {
   const { apiKey, url } = access ?? {};
   const isZai = providerId === 'zai';
   const address = url ?? (isZai ? 'https://api.z.ai/api/anthropic' : undefined);
@@ -39,6 +41,8 @@ export function claudeEnvironment({ providerId, access }: AgentOrder): Record<st
     CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
     CLAUDE_CODE_ENABLE_TODO_TOOLS: '1',
     DISABLE_AUTOUPDATER: '1',
+    // Keeps the key from commands. Our sandbox does so, too, and cannot work inside another one.
+    ...(may.run !== 'freely' && { CLAUDE_CODE_SUBPROCESS_ENV_SCRUB: '1' }),
     ...(address && { ANTHROPIC_BASE_URL: address }),
     ...(apiKey && { [isZai ? 'ANTHROPIC_AUTH_TOKEN' : 'ANTHROPIC_API_KEY']: apiKey }),
   };
@@ -62,7 +66,7 @@ async function* runTurn(
   order: AgentOrder,
   resume: string | undefined,
 ): AsyncGenerator<AgentEvent, AgentEnd | typeof UNKNOWN_SESSION, void> {
-  const { folder, signal } = order;
+  const { folder, signal, may } = order;
   const events = createClaudeEvents(folder);
   const questions = createQuestions(order);
   const prompt = await promptOf(order.messages, resume !== undefined);
@@ -77,21 +81,28 @@ async function* runTurn(
     return events.isWorking() ? 'command' : 'model';
   });
 
+  /** Commands that nobody was asked about run in our sandbox. The program has none that works everywhere. */
   async function answer(id: string, request: Message): Promise<void> {
     const name = String(request.tool_name);
     const input = recordOf(request.input);
-    const detail = detailOf(folder, input) ?? '';
-    const verdict = UNUSED_TOOLS.includes(name)
-      ? ({
-          allowed: false,
-          reason: 'Not available here. Put your question into your reply.',
-        } as const)
-      : isReading(name) && order.may.run === 'freely'
-        ? ({ allowed: true } as const)
-        : await questions.decide(id, actionOf(name, input), toolName(name), detail);
+    const { command } = input;
+    const isSandboxed =
+      may.run === 'freely' &&
+      typeof command === 'string' &&
+      name === 'Bash' &&
+      (await hasSandbox());
+    const verdict: Verdict | undefined = UNUSED_TOOLS.includes(name)
+      ? { allowed: false, reason: 'Not available here. Put your question into your reply.' }
+      : await questions.decide(
+          id,
+          actionOf(name, input, isSandboxed),
+          toolName(name),
+          detailOf(folder, input) ?? '',
+        );
     if (!verdict) return;
+    const line = isSandboxed ? await sandboxedLine(command, { folder, ...may }) : undefined;
     const response = verdict.allowed
-      ? { behavior: 'allow' }
+      ? { behavior: 'allow', ...(line && { updatedInput: { ...input, command: line } }) }
       : { behavior: 'deny', message: verdict.reason };
     program.send({
       type: 'control_response',

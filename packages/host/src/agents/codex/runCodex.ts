@@ -16,7 +16,14 @@ const KEY_VARIABLE = 'AGENT_MODEL_KEY';
 /** A provider of its own, as the program reads the key of the usual one from the sign-in only. */
 function providerArguments({ url = 'https://api.openai.com/v1' }: ProviderAccess): string[] {
   const details = `name="OpenAI",base_url=${JSON.stringify(url)},wire_api="responses",env_key="${KEY_VARIABLE}"`;
-  return ['-c', 'model_provider="brenvik"', '-c', `model_providers.brenvik={${details}}`];
+  return [
+    '-c',
+    'model_provider="brenvik"',
+    '-c',
+    `model_providers.brenvik={${details}}`,
+    '-c',
+    `shell_environment_policy.exclude=["${KEY_VARIABLE}"]`,
+  ];
 }
 
 /** Its commands always run in a sandbox. It asks for those that must leave it. */
