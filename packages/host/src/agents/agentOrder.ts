@@ -18,6 +18,8 @@ export interface AgentRights {
   readonly run: 'never' | 'ask' | 'freely';
   /** Whether commands in the sandbox reach the network. */
   readonly network: boolean;
+  /** False for a model that only writes a text. It gets no tools, and the provider keeps no conversation. */
+  readonly read?: false;
 }
 
 /** How to reach a provider that does not sign in by itself. */
@@ -72,9 +74,12 @@ export type AgentEvent =
     }
   | { readonly kind: 'session'; readonly id: string };
 
-export type AgentEnd =
-  | { readonly success: true }
-  | { readonly success: false; readonly errorKind: ChatErrorKind; readonly error: string };
+export interface AgentFailure {
+  readonly success: false;
+  readonly errorKind: ChatErrorKind;
+  readonly error: string;
+}
+export type AgentEnd = { readonly success: true } | AgentFailure;
 
 /** Never throws: what goes wrong is its end. */
 export type AgentRun = AsyncGenerator<AgentEvent, AgentEnd, void>;

@@ -1,8 +1,8 @@
 import type { ChatErrorKind } from '@brenvik/shared-types';
-import type { AgentEnd } from './agentOrder';
+import type { AgentFailure } from './agentOrder';
 import type { ProgramEnd } from './program/startProgram';
 
-export const failed = (errorKind: ChatErrorKind, error: string): AgentEnd => ({
+export const failed = (errorKind: ChatErrorKind, error: string): AgentFailure => ({
   success: false,
   errorKind,
   error,
@@ -10,7 +10,7 @@ export const failed = (errorKind: ChatErrorKind, error: string): AgentEnd => ({
 export const CANCELLED = failed('cancelled', 'Stopped.');
 
 /** Why a program ended without the end of its turn. */
-export function failureOfProgram(name: string, { how, code, complaint }: ProgramEnd): AgentEnd {
+export function failureOfProgram(name: string, { how, code, complaint }: ProgramEnd): AgentFailure {
   if (how === 'missing') return failed('cli-missing', `${name} is not installed on this computer.`);
   if (how === 'silent') return failed('timeout', `${name} no longer answered, and was stopped.`);
   if (/unknown (option|argument|variant)|unexpected argument/i.test(complaint)) {

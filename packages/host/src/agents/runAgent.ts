@@ -5,6 +5,7 @@ import type { AgentAdapter, AgentEnd, AgentEvent, AgentOrder, AgentRun } from '.
 import { runClaude } from './claude/runClaude';
 import { runCodex } from './codex/runCodex';
 import { CANCELLED, failed } from './failures';
+import { runOwnLoop } from './ownLoop/runOwnLoop';
 
 const ADAPTERS: Readonly<Record<string, AgentAdapter>> = {
   anthropic: runClaude,
@@ -22,7 +23,7 @@ function withoutKey<T extends AgentEvent | AgentEnd>(told: T, apiKey: string | u
 /** Does one piece of work. Every started step of it also ends, and when it has ended, no process of it is left. */
 export async function* runAgent(order: AgentOrder): AgentRun {
   const { providerId, folder, signal, access } = order;
-  const adapter = ADAPTERS[providerId];
+  const adapter = ADAPTERS[providerId] ?? (access?.url ? runOwnLoop : undefined);
   if (!adapter) return failed('invalid-input', `No agent works for "${providerId}" yet.`);
   const info = await stat(folder).catch(() => undefined);
   if (!info?.isDirectory()) {

@@ -16,9 +16,8 @@ import { readTextFile, writeTextFile } from '../files/textFile';
 import type { HostCore } from '../hostCore';
 import { fileFilter } from './fileFilter';
 import { type LineMatch, linePattern, patiently, type Replacement, replaceIn } from './linePattern';
-import { RipgrepCannot, searchWithRipgrep } from './ripgrep';
-import { searchFiles } from './searchFiles';
-import type { FoundLine, FoundLines, SearchRequest } from './searchRequest';
+import { searchLines } from './searchLines';
+import type { FoundLine, SearchRequest } from './searchRequest';
 
 const MOST_MATCHES = 5000;
 /** A line of a bundled file would fill the panel, and the connection, by itself. */
@@ -33,15 +32,6 @@ function shownMatch({ column, length }: LineMatch, line: number, content: string
   return { line, column, length, lineContent, contentStart };
 }
 
-async function* search(request: SearchRequest): FoundLines {
-  try {
-    yield* searchWithRipgrep(request);
-  } catch (error) {
-    if (!(error instanceof RipgrepCannot)) throw error;
-    yield* searchFiles(request);
-  }
-}
-
 async function searchProject(request: SearchRequest) {
   const files = new Map<string, SearchMatch[]>();
   let totalMatches = 0;
@@ -52,7 +42,7 @@ async function searchProject(request: SearchRequest) {
       found.push(shownMatch(match, line, content));
     totalMatches += matches.length;
   }
-  for await (const lines of search(request)) {
+  for await (const lines of searchLines(request)) {
     for (const line of lines) if (totalMatches < MOST_MATCHES) add(line);
     if (totalMatches >= MOST_MATCHES) break;
   }

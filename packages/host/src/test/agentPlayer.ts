@@ -20,29 +20,14 @@ export async function installPlayers(): Promise<() => Promise<void>> {
   return () => rm(folder, { recursive: true });
 }
 
-export interface Played {
-  readonly events: readonly AgentEvent[];
-  readonly end: AgentEnd;
-  /** The arguments of the program, and the messages that it was sent. */
-  readonly told: readonly Record<string, unknown>[];
-}
-
-/** Runs an order against a recording. With several names, the program is expected to be started as often. */
-export async function play(
-  names: string,
-  order: Partial<AgentOrder> = {},
+/** Runs an order to its end. What it does not say is as in a chat that asks before commands. */
+export async function work(
+  order: Partial<AgentOrder> & Pick<AgentOrder, 'providerId' | 'folder'>,
   watch: (event: AgentEvent) => void = () => {},
-): Promise<Played> {
-  const folder = await mkdtemp(join(tmpdir(), 'brenvik-play-'));
-  for (const [index, name] of names.split(' ').entries()) {
-    const recording = join(recordings, `${name}.jsonl`);
-    await copyFile(recording, join(folder, `recording-${index + 1}.jsonl`));
-  }
+): Promise<{ readonly events: readonly AgentEvent[]; readonly end: AgentEnd }> {
   const run = runAgent({
-    providerId: names.startsWith('claude') ? 'anthropic' : 'openai',
     modelId: '',
     parameters: {},
-    folder,
     messages: [{ role: 'user', content: 'Go' }],
     may: { edit: true, run: 'ask', network: false },
     ask: async () => true,
@@ -52,14 +37,32 @@ export async function play(
   const events: AgentEvent[] = [];
   for (;;) {
     const { done, value } = await run.next();
-    if (done) {
-      const lines = (await readFile(join(folder, 'told.jsonl'), 'utf8')).trim().split('\n');
-      await rm(folder, { recursive: true });
-      return { events, end: value, told: lines.map((line) => JSON.parse(line)) };
-    }
+    if (done) return { events, end: value };
     events.push(value);
     watch(value);
   }
+}
+
+/**
+ * Runs an order against a recording. With several names, the program is expected to be started as often. `told` holds the
+ * arguments of the program, and the messages that it was sent.
+ */
+export async function play(
+  names: string,
+  order: Partial<AgentOrder> = {},
+  watch?: (event: AgentEvent) => void,
+) {
+  const folder = await mkdtemp(join(tmpdir(), 'brenvik-play-'));
+  for (const [index, name] of names.split(' ').entries()) {
+    const recording = join(recordings, `${name}.jsonl`);
+    await copyFile(recording, join(folder, `recording-${index + 1}.jsonl`));
+  }
+  const providerId = names.startsWith('claude') ? 'anthropic' : 'openai';
+  const worked = await work({ providerId, folder, ...order }, watch);
+  const lines = (await readFile(join(folder, 'told.jsonl'), 'utf8')).trim().split('\n');
+  await rm(folder, { recursive: true });
+  const told = lines.map((line): Record<string, unknown> => JSON.parse(line));
+  return { ...worked, told };
 }
 
 /** The events as lines that a reader can check. Pieces of text are put together. */

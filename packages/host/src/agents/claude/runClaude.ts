@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { AgentEnd, AgentEvent, AgentOrder, AgentRun } from '../agentOrder';
+import type { AgentEnd, AgentEvent, AgentOrder, AgentRights, AgentRun } from '../agentOrder';
 import { CANCELLED, failed, failureOfProgram } from '../failures';
 import type { Verdict } from '../mayAct';
 import { type Message, type ProgramCall, recordOf, startProgram } from '../program/startProgram';
@@ -15,19 +15,29 @@ const NAME = 'Claude Code';
 const MOST_REFUSALS = 3;
 const UNKNOWN_SESSION = 'unknown-session';
 
+/** The mode for edits also deletes files without a question, so all questions are answered here. */
+function toolArguments({ edit, run, read }: AgentRights): readonly string[] {
+  if (read === false) {
+    const bare = ['--strict-mcp-config', '--setting-sources', '', '--no-session-persistence'];
+    return ['--tools', '', ...bare];
+  }
+  if (edit || run !== 'never') {
+    return ['--permission-mode', 'default', '--disallowedTools', UNUSED_TOOLS.join(',')];
+  }
+  return ['--permission-mode', 'dontAsk', '--tools', 'Read,Glob,Grep', '--strict-mcp-config'];
+}
+
 function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
   const { may, modelId, parameters, instructions } = order;
-  const onlyReads = !may.edit && may.run === 'never';
+  // A text needs nothing of what the program tells an agent.
+  const system = may.read === false ? '--system-prompt' : '--append-system-prompt';
   return [
     ...['-p', '--input-format', 'stream-json', '--output-format', 'stream-json', '--verbose'],
     ...['--include-partial-messages', '--permission-prompt-tool', 'stdio'],
-    // The mode for edits also deletes files without a question, so the questions about edits are answered here.
-    ...(onlyReads
-      ? ['--permission-mode', 'dontAsk', '--tools', 'Read,Glob,Grep', '--strict-mcp-config']
-      : ['--permission-mode', 'default', '--disallowedTools', UNUSED_TOOLS.join(',')]),
+    ...toolArguments(may),
     ...(modelId ? ['--model', modelId] : []),
     ...(parameters.effort ? ['--effort', String(parameters.effort)] : []),
-    ...(instructions ? ['--append-system-prompt', instructions] : []),
+    ...(instructions ? [system, instructions] : []),
     ...(resume ? ['--resume', resume] : []),
   ];
 }

@@ -112,7 +112,11 @@ async function* runTurn(
           : {
               id: 2,
               method: 'thread/start',
-              params: { ...params, ...(instructions && { developerInstructions: instructions }) },
+              params: {
+                ...params,
+                ...(instructions && { developerInstructions: instructions }),
+                ...(may.read === false && { ephemeral: true }),
+              },
             },
       );
       if (!access) program.send({ id: 'account', method: 'account/read', params: {} });

@@ -24,6 +24,7 @@ async function environments(): Promise<(readonly [pid: number, environment: stri
   return stdout.split('\n').map((line) => [Number.parseInt(line, 10), line] as const);
 }
 
+/** A run can have parts, "run/part". They belong to it. */
 async function processesOf(run: string): Promise<number[]> {
   const mark = `${RUN_VARIABLE}=${run}`;
   const found = (await environments()).filter(([, environment]) => environment.includes(mark));

@@ -1,0 +1,145 @@
+import { randomUUID } from 'node:crypto';
+import type { HistoryMessage } from '@brenvik/shared-types';
+import type { AgentEvent, AgentFailure, AgentOrder, AgentRun } from '../agentOrder';
+import { CANCELLED, failed } from '../failures';
+import { endProcessesOf } from '../program/runProcesses';
+import { picturesOf } from '../prompt';
+import { createReplyText } from '../replyText';
+import { type Completion, complete, type ToolCall } from './complete';
+import { runTool, toolsFor } from './tools';
+
+const MOST_STEPS = 150;
+/** A connection that breaks off is tried again this often. */
+const MOST_TRIES = 3;
+
+function systemText({ folder, may, instructions }: AgentOrder): string {
+  if (may.read === false) return instructions ?? '';
+  const rights = may.edit
+    ? 'Change files with Edit and Write. Read a file before you change it.'
+    : 'You can read files here, but not change them.';
+  const base = `You work as a software developer in the folder ${folder}. Use the tools to look before you answer, and to check what you did. ${rights} Answer briefly, in Markdown.`;
+  return instructions ? `${base}\n\n${instructions}` : base;
+}
+
+async function messageOf(message: HistoryMessage): Promise<object> {
+  const { role, content } = message;
+  const pictures = await picturesOf([message]);
+  if (pictures.length === 0) return { role, content };
+  const images = pictures.map(({ mimeType, base64 }) => ({
+    type: 'image_url',
+    image_url: { url: `data:${mimeType};base64,${base64}` },
+  }));
+  return { role, content: [...images, { type: 'text', text: content }] };
+}
+
+/** What a tool works on, as the user sees it. */
+function detailOf(argumentText: string): string {
+  try {
+    const { command, pattern, path } = JSON.parse(argumentText);
+    return String(command ?? pattern ?? path ?? '');
+  } catch {
+    return argumentText.slice(0, 400);
+  }
+}
+
+/** Works with a model that has no program of its own: asks it, runs the tools it calls, and asks again. */
+export async function* runOwnLoop(order: AgentOrder): AgentRun {
+  const { access = {}, modelId, parameters, signal, may } = order;
+  const run = randomUUID();
+  const reply = createReplyText();
+  const system = systemText(order);
+  const messages: object[] = [
+    ...(system ? [{ role: 'system', content: system }] : []),
+    ...(await Promise.all(order.messages.map(messageOf))),
+  ];
+  let tools = toolsFor(may);
+
+  async function* ask(): AsyncGenerator<AgentEvent, Completion | AgentFailure, void> {
+    for (let tries = 1; ; tries += 1) {
+      const body = {
+        model: modelId,
+        messages,
+        ...(tools.length > 0 && { tools }),
+        ...(parameters.effort && { reasoning_effort: parameters.effort }),
+      };
+      const answer = complete(access, body, signal);
+      let isThinking = false;
+      let hasText = false;
+      for (;;) {
+        const { done, value } = await answer.next();
+        if (!done) {
+          if (value.kind === 'thought') {
+            if (!isThinking) yield { kind: 'activity', phase: 'thinking', begin: true };
+            isThinking = true;
+            yield { kind: 'activity', phase: 'thinking', delta: value.text };
+            continue;
+          }
+          if (!hasText) reply.begin();
+          hasText = true;
+          const text = reply.add(value.text);
+          if (text) yield { kind: 'text', text };
+          continue;
+        }
+        if (value.success) {
+          reply.complete();
+          return value;
+        }
+        if (signal.aborted) return CANCELLED;
+        if (tools.length > 0 && /not support (tools|function)/i.test(value.error)) {
+          // The model can still talk about the project.
+          tools = [];
+          break;
+        }
+        if (value.errorKind !== 'network' || !hasText || tries >= MOST_TRIES) return value;
+        reply.breakOff();
+        break;
+      }
+    }
+  }
+
+  async function* use(call: ToolCall): AsyncGenerator<AgentEvent, object, void> {
+    const { id, name } = call;
+    // Ids of different answers can be the same.
+    const callId = randomUUID();
+    const detail = detailOf(call.arguments);
+    yield { kind: 'activity', phase: 'tool-start', tool: name, callId, detail };
+    const work = runTool(name, call.arguments, order, run);
+    for (;;) {
+      const { done, value } = await work.next();
+      if (!done) {
+        yield { kind: 'activity', phase: 'tool-output', callId, delta: value };
+        continue;
+      }
+      const { text: result, edit, isError } = value;
+      if (edit) yield { kind: 'activity', phase: 'tool-update', callId, edit };
+      yield { kind: 'activity', phase: 'tool-end', callId, result, ...(isError && { isError }) };
+      return { role: 'tool', tool_call_id: id, content: result };
+    }
+  }
+
+  try {
+    for (let step = 0; step < MOST_STEPS; step += 1) {
+      const answer = yield* ask();
+      if (!answer.success) return answer;
+      const { text, calls, promptTokens, outputTokens } = answer;
+      yield { kind: 'usage', promptTokens, inputTokens: promptTokens, outputTokens };
+      if (calls.length === 0) {
+        if (text || !answer.isCut) return { success: true };
+        return failed('context-overflow', 'The model had no room left for an answer.');
+      }
+      const made = calls.map(({ id, name, arguments: given }) => ({
+        id,
+        type: 'function',
+        function: { name, arguments: given },
+      }));
+      messages.push({ role: 'assistant', content: text, tool_calls: made });
+      for (const call of calls) {
+        if (signal.aborted) return CANCELLED;
+        messages.push(yield* use(call));
+      }
+    }
+    return failed('unknown', `The agent did not finish within ${MOST_STEPS} steps.`);
+  } finally {
+    await endProcessesOf(run);
+  }
+}
