@@ -1,4 +1,5 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
+import { startAgents } from './agents/startAgents';
 import { startClients } from './clients/startClients';
 import { startPlace } from './clients/startPlace';
 import { startFileLists } from './files/startFileLists';
@@ -23,6 +24,7 @@ const SERVICES: readonly StartService[] = [
   startSecrets,
   startClients,
   startPlace,
+  startAgents,
   startWorkspaces,
   startProjects,
   startFiles,

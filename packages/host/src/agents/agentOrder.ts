@@ -18,7 +18,10 @@ export interface AgentRights {
   readonly run: 'never' | 'ask' | 'freely';
   /** Whether commands in the sandbox reach the network. */
   readonly network: boolean;
-  /** False for a model that only writes a text. It gets no tools, and the provider keeps no conversation. */
+  /**
+   * False for a model that only writes a text. It gets no tools, but for Codex, which always has those for reading. The
+   * provider keeps no conversation.
+   */
   readonly read?: false;
 }
 

@@ -114,8 +114,9 @@ async function* runTurn(
               method: 'thread/start',
               params: {
                 ...params,
-                ...(instructions && { developerInstructions: instructions }),
-                ...(may.read === false && { ephemeral: true }),
+                ...(may.read === false
+                  ? { ephemeral: true, baseInstructions: instructions }
+                  : { developerInstructions: instructions }),
               },
             },
       );

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { HistoryMessage } from '@brenvik/shared-types';
 import type { AgentEvent, AgentFailure, AgentOrder, AgentRun } from '../agentOrder';
 import { CANCELLED, failed } from '../failures';
-import { endProcessesOf } from '../program/runProcesses';
+import { endProcessesOf, newRun } from '../program/runProcesses';
 import { picturesOf } from '../prompt';
 import { createReplyText } from '../replyText';
 import { type Completion, complete, type ToolCall } from './complete';
@@ -45,7 +45,7 @@ function detailOf(argumentText: string): string {
 /** Works with a model that has no program of its own: asks it, runs the tools it calls, and asks again. */
 export async function* runOwnLoop(order: AgentOrder): AgentRun {
   const { access = {}, modelId, parameters, signal, may } = order;
-  const run = randomUUID();
+  const run = newRun();
   const reply = createReplyText();
   const system = systemText(order);
   const messages: object[] = [

@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
@@ -10,6 +11,9 @@ import { isAlive } from '../../terminal/processes';
  */
 export const RUN_VARIABLE = 'BRENVIK_RUN';
 const GRACE_MS = 1000;
+
+/** It names this process, so that the next one knows which runs were left behind. */
+export const newRun = () => `${process.pid}-${randomUUID()}`;
 
 async function environments(): Promise<(readonly [pid: number, environment: string])[]> {
   if (process.platform === 'win32') return [];
@@ -51,4 +55,16 @@ export async function endProcessesOf(run: string): Promise<void> {
     for (let waitedMs = 0; waitedMs < GRACE_MS && pids.some(isAlive); waitedMs += 20)
       await wait(20);
   }
+}
+
+/** Ends what is left of runs whose host was killed. */
+export async function endAbandonedRuns(): Promise<void> {
+  const form = new RegExp(`${RUN_VARIABLE}=((\\d+)-[\\da-f-]{36})`);
+  const runs = new Map<string, number>();
+  for (const [, environment] of await environments()) {
+    const [, run, host] = form.exec(environment) ?? [];
+    if (run) runs.set(run, Number(host));
+  }
+  const abandoned = [...runs].filter(([, host]) => !isAlive(host));
+  await Promise.all(abandoned.map(([run]) => endProcessesOf(run)));
 }

@@ -1,7 +1,10 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { mkdtemp, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { endAbandonedRuns, RUN_VARIABLE } from './runProcesses';
 import { type Patience, startProgram, type Waiting } from './startProgram';
 
 const folder = await mkdtemp(join(tmpdir(), 'brenvik-program-'));
@@ -49,4 +52,17 @@ test('when a program is killed, the commands that it left behind end, too', asyn
   const { size } = await stat(join(folder, 'log'));
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect((await stat(join(folder, 'log'))).size).toBe(size);
+});
+
+test('what a killed host left behind ends at the next start, and the work of others goes on', async () => {
+  const { pid: dead } = spawnSync('true');
+  const start = (host: number | undefined) => {
+    const env = { ...process.env, [RUN_VARIABLE]: `${host}-${randomUUID()}` };
+    return spawn('sleep', ['60'], { env, detached: true });
+  };
+  const [left, other] = [start(dead), start(process.pid)];
+  await endAbandonedRuns();
+  await expect.poll(() => left.signalCode).toBe('SIGTERM');
+  expect(other.exitCode ?? other.signalCode).toBeNull();
+  other.kill();
 });

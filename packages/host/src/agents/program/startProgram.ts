@@ -1,9 +1,8 @@
 import { spawn } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
 import { errorCodeOf } from '@brenvik/state';
 import { agentEnvironment } from './agentEnvironment';
 import { linesOf } from './linesOf';
-import { endProcessesOf, RUN_VARIABLE } from './runProcesses';
+import { endProcessesOf, newRun, RUN_VARIABLE } from './runProcesses';
 
 export type Message = Readonly<Record<string, unknown>>;
 
@@ -75,7 +74,7 @@ export async function startProgram(
   waiting: () => Waiting,
   { silenceMs, stepMs }: Patience = PATIENCE,
 ): Promise<AgentProgram> {
-  const run = randomUUID();
+  const run = newRun();
   const child = spawn(command, args, {
     cwd: folder,
     env: { ...(await agentEnvironment()), ...env, [RUN_VARIABLE]: run },
