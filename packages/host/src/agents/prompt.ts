@@ -1,5 +1,5 @@
-import { readFile } from 'node:fs/promises';
-import type { HistoryMessage } from '@brenvik/shared-types';
+import { CHAT_ATTACHMENT_LIMITS, type HistoryMessage } from '@brenvik/shared-types';
+import { readPlainFile } from '../files/readPlainFile';
 
 export interface Picture {
   readonly mimeType: string;
@@ -14,8 +14,8 @@ export async function picturesOf(messages: readonly HistoryMessage[]): Promise<P
   const attachments = messages.flatMap((message) => message.attachments ?? []);
   const read = attachments.map(async ({ path, mimeType }) => {
     // A picture of an earlier message may be gone. The conversation goes on without it.
-    const base64 = await readFile(path, 'base64').catch(() => undefined);
-    return base64 ? [{ mimeType, base64 }] : [];
+    const bytes = await readPlainFile(path, CHAT_ATTACHMENT_LIMITS.maxBytes).catch(() => undefined);
+    return bytes ? [{ mimeType, base64: bytes.toString('base64') }] : [];
   });
   return (await Promise.all(read)).flat();
 }

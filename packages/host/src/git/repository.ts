@@ -1,7 +1,8 @@
-import { readFile, realpath, stat } from 'node:fs/promises';
+import { realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { failure, type GitFailure } from '@brenvik/shared-types';
+import { readPlainFile } from '../files/readPlainFile';
 import { explainOutcome } from './gitFailure';
 import { runProcess, type Setting } from './gitProcess';
 
@@ -33,6 +34,7 @@ interface Known {
 const known = new Map<string, Known>();
 const KNOWN_AT_MOST = 200;
 const CLOCK_MS = 20;
+const LONGEST_PATH = 64 * 1024;
 
 /** A folder's times change with every file in it; another folder of its name has another number. */
 async function stampOf(path: string): Promise<string> {
@@ -136,8 +138,8 @@ async function askGit(dirPath: string): Promise<Found | GitFailure> {
 
   const gitDir = path.join('\n').replace(/\n$/, '');
   const root = resolve(folder, up);
-  const shared = await readFile(join(gitDir, 'commondir'), 'utf8').catch(() => '.');
-  const commonDir = resolve(gitDir, shared.trim());
+  const shared = await readPlainFile(join(gitDir, 'commondir'), LONGEST_PATH).catch(() => '.');
+  const commonDir = resolve(gitDir, String(shared).trim());
   const { programsOff, hasIncludes, hooksPath, excludesPath } = readSettings(
     settings.stdout.toString(),
   );
