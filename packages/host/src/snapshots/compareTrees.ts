@@ -1,27 +1,60 @@
-import type { GitResult } from '@brenvik/shared-types';
+import type { GitFailure, GitResult } from '@brenvik/shared-types';
 import { contentName } from './contentName';
-import type { SnapshotChange } from './snapshots';
+import { FILE, findFiles, LARGE, markLarge } from './foundFiles';
+import { ignoredBefore } from './ignoredBefore';
+import { pathsOf, textOf } from './paths';
+import type { Changed, SnapshotChange } from './snapshots';
 import type { Store } from './store';
+import { writeTree } from './writeTree';
+
+/**
+ * What became of a folder. An agent may also change what is ignored. Then files enter or leave the snapshots that it
+ * never touched, and taking back such a "new" file would delete the user's own.
+ */
+export async function compareTrees(
+  store: Store,
+  folder: string,
+  before: string,
+  after: string,
+): Promise<GitResult<Changed>> {
+  const listed = await listChanges(store, before, after);
+  if (!listed.success) return listed;
+  const created = listed.files.filter((file) => file.before === null).map(({ path }) => path);
+  const missing = listed.files.filter((file) => file.after === null).map(({ path }) => path);
+  const [then, { files: stillThere }] = await Promise.all([
+    ignoredBefore(store, folder, before, created),
+    findFiles(folder, missing),
+  ]);
+  if (!then.success) return then;
+  if (then.ignored.length + stillThere.length === 0) return withPatch(store, before, after, listed);
+
+  const files = markLarge(stillThere, Number.POSITIVE_INFINITY);
+  const changes = { top: folder, gone: then.ignored, files, folders: new Map() };
+  const touched = await writeTree(store, { from: after, prefix: '' }, changes);
+  if (!touched.success) return touched;
+  const relisted = await listChanges(store, before, touched.tree);
+  return relisted.success ? withPatch(store, before, touched.tree, relisted) : relisted;
+}
 
 const COMPARE = ['diff-tree', '-r', '--no-renames', '--no-ext-diff', '--no-textconv'];
+/** A larger file is compared as a whole, like one that is no text. */
+const LARGEST_TEXT = [['core.bigFileThreshold', '1m']] as const;
 
-export async function compareTrees(
+interface Listed {
+  readonly success: true;
+  readonly files: readonly SnapshotChange[];
+}
+
+/** git names all files with their contents, then the same files with their numbers of lines. */
+async function listChanges(
   store: Store,
   before: string,
   after: string,
-): Promise<GitResult<{ readonly files: readonly SnapshotChange[]; readonly patch: string }>> {
-  const [list, patch] = await Promise.all([
-    store.git([...COMPARE, '-z', '--raw', '--numstat', '--no-abbrev', before, after]),
-    store.git([...COMPARE, '--patch', '--src-prefix=a/', '--dst-prefix=b/', before, after]),
-  ]);
-  if (!list.success) return list;
-  if (!patch.success) return patch;
-  return { success: true, files: readChanges(list.bytes), patch: patch.bytes.toString() };
-}
-
-/** First all files with their contents, then the same files with their numbers of lines. */
-function readChanges(output: Buffer): SnapshotChange[] {
-  const fields = output.toString().split('\0').filter(Boolean);
+): Promise<Listed | GitFailure> {
+  const args = [...COMPARE, '-z', '--raw', '--numstat', '--no-abbrev', before, after];
+  const listed = await store.git(args, { config: LARGEST_TEXT });
+  if (!listed.success) return listed;
+  const fields = pathsOf(listed.bytes);
   const lines = new Map<string, readonly [added: number, removed: number]>();
   for (const field of fields) {
     const [, added, removed, path = ''] = /^(\d+|-)\t(\d+|-)\t(.+)$/s.exec(field) ?? [];
@@ -29,15 +62,64 @@ function readChanges(output: Buffer): SnapshotChange[] {
   }
   const files: SnapshotChange[] = [];
   for (let at = 0; fields[at]?.startsWith(':'); at += 2) {
-    const [modeBefore = '', modeAfter = '', before = '', after = ''] =
+    const [modeBefore = '', modeAfter = '', hashBefore = '', hashAfter = ''] =
       fields[at]?.slice(1).split(' ') ?? [];
     const path = fields[at + 1] ?? '';
-    const [added, removed] = lines.get(path) ?? [0, 0];
+    const [added, removed] = isLarge(modeBefore, modeAfter) ? [0, 0] : (lines.get(path) ?? [0, 0]);
     files.push({
       ...{ path, added, removed },
-      before: contentName(modeBefore, before),
-      after: contentName(modeAfter, after),
+      before: contentName(modeBefore, hashBefore),
+      after: contentName(modeAfter, hashAfter),
     });
   }
-  return files;
+  return { success: true, files };
+}
+
+const isLarge = (...modes: readonly string[]) => modes.some((mode) => mode.startsWith(LARGE));
+
+const MOST_LINES = 100_000;
+const MOST_FILES = 1000;
+
+/** A page shows the patch and a chat stores it, so what nobody would read is only named. */
+async function withPatch(
+  store: Store,
+  before: string,
+  after: string,
+  { files }: Listed,
+): Promise<GitResult<Changed>> {
+  const shown = new Set<string>();
+  let lines = 0;
+  for (const file of [...files].sort((one, other) => linesOf(one) - linesOf(other))) {
+    lines += linesOf(file);
+    if (shown.size === MOST_FILES || lines > MOST_LINES) break;
+    if (!isLarge(file.before ?? '', file.after ?? '')) shown.add(file.path);
+  }
+  const named = files.filter(({ path }) => !shown.has(path));
+  const only = named.length > 0 ? ['--', ...[...shown].map(textOf)] : [];
+  const args = [...COMPARE, '--patch', '--src-prefix=a/', '--dst-prefix=b/', before, after];
+  const patch = shown.size > 0 && (await store.git([...args, ...only], { config: LARGEST_TEXT }));
+  if (patch && !patch.success) return patch;
+  return {
+    success: true,
+    files: files.map((file) => ({ ...file, path: textOf(file.path) })),
+    patch: (patch ? patch.bytes.toString() : '') + named.map(sectionOf).join(''),
+  };
+}
+
+const linesOf = ({ added, removed }: SnapshotChange) => added + removed;
+
+/** What git writes for a file that is no text. */
+function sectionOf({ path, before, after }: SnapshotChange): string {
+  const side = (name: string) => {
+    const text = `${name}/${textOf(path)}`;
+    return /["\\\n\t]/.test(text) ? JSON.stringify(text) : text;
+  };
+  const [old, next] = [side('a'), side('b')];
+  const mode = (content: string | null) => content?.slice(0, 6).replace(LARGE, FILE);
+  return [
+    `diff --git ${old} ${next}`,
+    ...(before === null ? [`new file mode ${mode(after)}`] : []),
+    ...(after === null ? [`deleted file mode ${mode(before)}`] : []),
+    `Binary files ${before ? old : '/dev/null'} and ${after ? next : '/dev/null'} differ\n`,
+  ].join('\n');
 }

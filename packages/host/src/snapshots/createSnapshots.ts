@@ -2,7 +2,8 @@ import { realpath } from 'node:fs/promises';
 import { failure, type GitResult } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { compareTrees } from './compareTrees';
-import { readContent } from './readContent';
+import { readContentName } from './contentName';
+import { LARGE } from './foundFiles';
 import { recordFolder } from './recordFolder';
 import { restoreFiles } from './restoreFiles';
 import type { Snapshots } from './snapshots';
@@ -31,10 +32,18 @@ export function createSnapshots({ stateDir }: Pick<HostCore, 'stateDir'>): Snaps
       ),
     changes: (folder, before, after) =>
       within(folder, async (store) =>
-        TREE.test(before) && TREE.test(after) ? compareTrees(store, before, after) : UNKNOWN,
+        TREE.test(before) && TREE.test(after)
+          ? compareTrees(store, folder, before, after)
+          : UNKNOWN,
       ),
-    read: (folder, content) => within(folder, (store) => readContent(store, content)),
-    restore: (folder, wanted, unless) =>
-      within(folder, (store) => restoreFiles(store, folder, wanted, unless)),
+    read: (folder, name) =>
+      within(folder, async (store) => {
+        const content = readContentName(name);
+        if (!content) return UNKNOWN;
+        if (content.mode === LARGE) return failure('This file is too large to be kept.');
+        return store.git(['cat-file', 'blob', content.hash]);
+      }),
+    restore: (folder, wanted, unless, options) =>
+      within(folder, (store) => restoreFiles(store, folder, wanted, unless, options)),
   };
 }

@@ -68,7 +68,7 @@ export async function findChanges(
     ignored = [...inBase].filter((path) => !counting.has(path));
     for (const path of counting) if (!inBase.has(path)) paths.add(path);
   }
-  const all = [...paths].filter((path) => !UNFINISHED_COPY.test(posix.basename(path)));
+  const all = [...paths].filter((path) => !path.split('/').some(isUnfinished));
   return {
     success: true,
     changed: all.filter((path) => !path.endsWith('/')),
@@ -77,6 +77,9 @@ export async function findChanges(
     ...{ rules, isSettled },
   };
 }
+
+/** Files are replaced by a finished copy, which lies beside them until then. */
+const isUnfinished = (name: string) => UNFINISHED_COPY.test(name);
 
 async function rulesOf({ repository }: Place): Promise<string> {
   if (!repository) return 'none';

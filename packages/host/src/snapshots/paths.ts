@@ -7,6 +7,9 @@ export const pathsOf = (list: Buffer): string[] =>
 
 export const bytesOf = (path: string): Buffer => Buffer.from(path, 'latin1');
 
+/** For people and pages. */
+export const textOf = (path: string): string => bytesOf(path).toString();
+
 export const listOf = (paths: readonly string[]): Buffer =>
   bytesOf(paths.map((path) => `${path}\0`).join(''));
 

@@ -10,6 +10,9 @@ export interface Place {
   readonly repository?: Repository;
 }
 
+/** This one command refuses to take paths literally. Behind "./" they are. */
+export const PLAIN = { env: { GIT_LITERAL_PATHSPECS: '0' } };
+
 export async function placeOf(folder: string): Promise<Place> {
   const alone = { top: folder, prefix: '' };
   const found = await findRepository(folder);
@@ -18,7 +21,7 @@ export async function placeOf(folder: string): Promise<Place> {
   const { root: top, prefix } = repository;
   // A home folder under git often ignores all projects in it.
   const ignored = prefix
-    ? await readGitBytes(top, ['check-ignore', '--quiet', '--', prefix])
+    ? await readGitBytes(top, ['check-ignore', '--quiet', '--', `./${prefix}`], PLAIN)
     : undefined;
   return ignored?.success ? alone : { top, prefix, repository };
 }

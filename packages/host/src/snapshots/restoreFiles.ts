@@ -1,40 +1,96 @@
-import {
-  chmod,
-  lstat,
-  mkdir,
-  realpath,
-  rename,
-  rmdir,
-  symlink,
-  unlink,
-  writeFile,
-} from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { chmod, lstat, mkdir, realpath, rename, rm, rmdir, unlink } from 'node:fs/promises';
 import { dirname, join, posix } from 'node:path';
 import { failure, type GitResult, messageOf } from '@brenvik/shared-types';
-import { storageError, unfinishedCopy } from '@brenvik/state';
-import { contentAt, readContentName } from './contentName';
-import { readContent } from './readContent';
+import { errorCodeOf, storageError } from '@brenvik/state';
+import { checkOut } from './checkOut';
+import { type FileContent, holds, readContentName } from './contentName';
+import { LARGE, LINK, PROGRAM } from './foundFiles';
+import type { Restored, RestoreOptions } from './snapshots';
 import type { Store } from './store';
 
 type Contents = Readonly<Record<string, string | null>>;
-interface Named {
-  readonly path: string;
-}
-interface Restored {
-  readonly restored: readonly Named[];
-  readonly skipped: readonly Named[];
+
+export async function restoreFiles(
+  store: Store,
+  givenFolder: string,
+  wanted: Contents,
+  unless: Contents,
+  { allOrNone = false }: RestoreOptions = {},
+): Promise<GitResult<Restored>> {
+  const folder = await realpath(givenFolder).catch(() => undefined);
+  if (!folder) return failure(`There is no folder "${givenFolder}".`);
+  const paths = Object.keys(wanted).sort();
+  const outside = paths.find((path) => !isInside(path));
+  if (outside !== undefined) return failure(`"${outside}" is no file of this folder.`);
+
+  const holdsAt = async (path: string, content: string | null) =>
+    (await isReached(folder, path)) ? holds(join(folder, path), content) : content === null;
+  /** What somebody else has changed since is theirs. */
+  async function stateOf(path: string): Promise<'done' | 'free' | 'theirs'> {
+    if (await holdsAt(path, wanted[path] ?? null)) return 'done';
+    return (await holdsAt(path, unless[path] ?? null)) ? 'free' : 'theirs';
+  }
+
+  const contents = new Map<string, FileContent>();
+  const removed: string[] = [];
+  const skipped: string[] = [];
+  const restored: string[] = [];
+  for (const path of paths) {
+    const state = await stateOf(path);
+    if (state === 'done') continue;
+    const name = wanted[path] ?? null;
+    const content = name === null ? undefined : readContentName(name);
+    // The content of a large file was never kept, and a name that is no text has lost some of its bytes.
+    const isKnown =
+      (name === null || (content && content.mode !== LARGE)) && !path.includes('\ufffd');
+    if (state === 'theirs' || !isKnown) skipped.push(path);
+    else if (content) contents.set(path, content);
+    else removed.push(path);
+  }
+  const outcome = () => ({
+    success: true as const,
+    restored: restored.map((path) => ({ path })),
+    skipped: skipped.map((path) => ({ path })),
+  });
+  if (allOrNone && skipped.length > 0) return outcome();
+
+  const copies = join(folder, `.brenvik-${randomUUID()}.tmp`);
+  try {
+    // All contents are on the disk before the first file changes, so a full disk changes none.
+    if (contents.size > 0) await mkdir(copies);
+    const numbered = [...contents].map(([, content], number) => [String(number), content] as const);
+    const failed = await checkOut(store, copies, new Map(numbered));
+    if (failed) return failed;
+
+    // A folder may have to make room for a file. The files in it come behind it in the list.
+    for (const path of removed.reverse()) {
+      if ((await stateOf(path)) !== 'free') {
+        skipped.push(path);
+        continue;
+      }
+      await unlink(join(folder, path));
+      await removeEmpty(folder, dirname(path));
+      restored.push(path);
+    }
+    for (const [number, [path, { mode }]] of [...contents].entries()) {
+      const isFree = (await stateOf(path)) === 'free';
+      const copy = join(copies, String(number));
+      if (isFree && (await putInPlace(copy, mode, folder, path))) restored.push(path);
+      else skipped.push(path);
+    }
+    return outcome();
+  } catch (error) {
+    return failure(messageOf(storageError(error, folder)));
+  } finally {
+    await rm(copies, { recursive: true, force: true });
+  }
 }
 
 /** Paths come from pages: none may lead out of the folder or into git's data. */
 function isInside(path: string): boolean {
-  const parts = path.split('/');
-  return (
-    posix.normalize(path) === path &&
-    !posix.isAbsolute(path) &&
-    !path.endsWith('/') &&
-    !path.includes('\0') &&
-    !parts.some((part) => part === '..' || part === '.' || /^\.git$/i.test(part))
-  );
+  const isPlain = posix.normalize(path) === path && !/^\/|\/$|\0/.test(path);
+  return isPlain && !path.split('/').some((part) => /^(\.|\.\.|\.git)$/i.test(part));
 }
 
 /** Whether a file can be at this path: behind a link lies another folder. */
@@ -46,103 +102,32 @@ async function isReached(folder: string, path: string): Promise<boolean> {
   return true;
 }
 
-export async function restoreFiles(
-  store: Store,
-  givenFolder: string,
-  wanted: Contents,
-  unless: Contents,
-): Promise<GitResult<Restored>> {
-  const folder = await realpath(givenFolder).catch(() => undefined);
-  if (!folder) return failure(`There is no folder "${givenFolder}".`);
-  const outside = Object.keys(wanted).find((path) => !isInside(path));
-  if (outside !== undefined) return failure(`"${outside}" is no file of this folder.`);
-
-  const contentOf = async (path: string) =>
-    (await isReached(folder, path)) ? contentAt(join(folder, path)) : null;
-  const restored: Named[] = [];
-  const skipped: Named[] = [];
-  /** A file that was changed by somebody else is theirs. */
-  async function isFree(path: string): Promise<boolean> {
-    const now = await contentOf(path);
-    if (now === wanted[path]) return false;
-    if (now === (unless[path] ?? null)) return true;
-    skipped.push({ path });
-    return false;
-  }
-
-  const copies = new Map<string, string>();
-  try {
-    const paths = Object.keys(wanted).sort();
-    // All contents are on the disk before the first file changes, so a full disk changes none.
-    for (const path of paths) {
-      const content = wanted[path];
-      if (content && (await contentOf(path)) !== content) {
-        copies.set(path, await prepare(store, folder, path, content));
-      }
-    }
-    // A folder may have to make room for a file, and its files come behind it.
-    for (const path of paths.toReversed()) {
-      if (wanted[path] !== null || !(await isFree(path))) continue;
-      await unlink(join(folder, path));
-      await removeEmpty(folder, dirname(path));
-      restored.push({ path });
-    }
-    for (const [path, copy] of copies) {
-      if (!(await isFree(path))) continue;
-      if (await putInPlace(copy, folder, path)) restored.push({ path });
-      else skipped.push({ path });
-    }
-    return { success: true, restored, skipped };
-  } catch (error) {
-    return failure(messageOf(storageError(error, folder)));
-  } finally {
-    for (const copy of copies.values()) await unlink(copy).catch(() => {}); // most have been renamed
-  }
-}
-
-/** Writes the content beside its place, or as near as there is a folder. */
-async function prepare(store: Store, folder: string, path: string, content: string) {
-  const file = readContentName(content);
-  const read = await readContent(store, content);
-  if (!file || !read.success) throw new Error(`The earlier content of "${path}" is not known.`);
-  let parent = dirname(path);
-  while (parent !== '.' && !(await isFolder(join(folder, parent)))) parent = dirname(parent);
-  const copy = unfinishedCopy(join(folder, parent, 'file'));
-  if (file.isLink) {
-    await symlink(read.bytes, copy);
-    return copy;
-  }
-  await writeFile(copy, read.bytes, { flag: 'wx' });
-  if (file.isProgram) {
-    const { mode } = await lstat(copy);
-    await chmod(copy, mode | ((mode & 0o444) >> 2)); // whoever may read it may run it
-  }
-  return copy;
-}
-
-const isFolder = async (path: string) =>
-  (await lstat(path).catch(() => undefined))?.isDirectory() === true;
-
-/** False when something else has taken the place. */
-async function putInPlace(copy: string, folder: string, path: string): Promise<boolean> {
+/** False when something else stands in the way. */
+async function putInPlace(copy: string, mode: string, folder: string, path: string) {
+  const target = join(folder, path);
   try {
     if (!(await isReached(folder, path))) return false;
-    await mkdir(dirname(join(folder, path)), { recursive: true });
+    const now = await lstat(target).catch(() => undefined);
+    if (now?.isFile() && mode !== LINK) {
+      const readers = (now.mode & 0o444) >> 2; // whoever may read a program may run it
+      await chmod(copy, mode === PROGRAM ? now.mode | readers : now.mode & ~0o111);
+    }
+    await mkdir(dirname(target), { recursive: true });
     // Empty folders are in no snapshot, so one may stand where the file was.
-    await rmdir(join(folder, path)).catch(() => {});
-    await rename(copy, join(folder, path));
+    if (now?.isDirectory()) await rmdir(target);
+    await rename(copy, target);
     return true;
   } catch (error) {
-    if (/EISDIR|ENOTEMPTY|EEXIST|ENOTDIR/.test(messageOf(error))) return false;
+    if (/^(EISDIR|ENOTEMPTY|EEXIST|ENOTDIR)$/.test(errorCodeOf(error))) return false;
     throw error;
   }
 }
 
 async function removeEmpty(folder: string, path: string): Promise<void> {
   if (path === '.') return;
-  const removed = await rmdir(join(folder, path)).then(
+  const isRemoved = await rmdir(join(folder, path)).then(
     () => true,
     () => false, // it holds other files
   );
-  if (removed) await removeEmpty(folder, dirname(path));
+  if (isRemoved) await removeEmpty(folder, dirname(path));
 }

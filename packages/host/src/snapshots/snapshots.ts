@@ -11,6 +11,25 @@ export interface SnapshotChange {
   readonly after: string | null;
 }
 
+export interface Changed {
+  readonly files: readonly SnapshotChange[];
+  /** One "diff --git" section for each file. Very large changes are only named, like those of binary files. */
+  readonly patch: string;
+}
+
+interface Named {
+  readonly path: string;
+}
+export interface Restored {
+  /** Those that had to be changed. */
+  readonly restored: readonly Named[];
+  readonly skipped: readonly Named[];
+}
+export interface RestoreOptions {
+  /** Changes nothing when one of the files would be skipped. */
+  readonly allOrNone?: boolean;
+}
+
 /**
  * What a folder was, what became of it, and the way back. It works on folders with and without git, and never touches
  * the user's branch, index or stash.
@@ -18,17 +37,12 @@ export interface SnapshotChange {
 export interface Snapshots {
   /** Also untracked files, but no ignored ones. */
   take(folder: string): Promise<GitResult<{ readonly tree: string }>>;
-  changes(
-    folder: string,
-    before: string,
-    after: string,
-  ): Promise<
-    GitResult<{
-      readonly files: readonly SnapshotChange[];
-      /** One "diff --git" section for each file. */
-      readonly patch: string;
-    }>
-  >;
+  /**
+   * `after` is the folder as it is now, or was a moment ago: whether a file has gone or is only ignored since can be
+   * told by the disk alone.
+   */
+  changes(folder: string, before: string, after: string): Promise<GitResult<Changed>>;
+  /** Fails for files above 100 MB, whose content is not kept. */
   read(folder: string, content: string): Promise<GitResult<{ readonly bytes: Buffer }>>;
   /**
    * Brings files back to how they were. A file that holds neither that nor what `unless` says for it was changed by
@@ -38,10 +52,6 @@ export interface Snapshots {
     folder: string,
     wanted: Readonly<Record<string, string | null>>,
     unless: Readonly<Record<string, string | null>>,
-  ): Promise<
-    GitResult<{
-      readonly restored: readonly { readonly path: string }[];
-      readonly skipped: readonly { readonly path: string }[];
-    }>
-  >;
+    options?: RestoreOptions,
+  ): Promise<GitResult<Restored>>;
 }
