@@ -10,6 +10,8 @@ import type { HostCore, StartService } from './hostCore';
 import { startLanguageServers } from './lsp/startLanguageServers';
 import { startProjects } from './projects/startProjects';
 import { startWorkspaces } from './projects/startWorkspaces';
+import { startAiFeatures } from './providers/startAiFeatures';
+import { startProviders } from './providers/startProviders';
 import { startProjectRunner } from './runner/startProjectRunner';
 import { startSearch } from './search/startSearch';
 import { startSecrets } from './state/startSecrets';
@@ -35,6 +37,8 @@ const SERVICES: readonly StartService[] = [
   startGit,
   startTerminals,
   startProjectRunner,
+  startProviders,
+  startAiFeatures,
 ];
 
 export function startServices(core: HostCore): Stop {

@@ -10,6 +10,7 @@ const openai = apiHost('BRENVIK_OPENAI_API_HOST', 'https://api.openai.com');
 const zai = apiHost('BRENVIK_ZAI_API_HOST', 'https://api.z.ai');
 
 export const ANTHROPIC_API_URL = `${anthropic}/v1/messages`;
+export const ANTHROPIC_MODELS_URL = `${anthropic}/v1/models`;
 export const ANTHROPIC_OAUTH_USAGE_URL = `${anthropic}/api/oauth/usage`;
 export const ANTHROPIC_API_VERSION = '2023-06-01';
 /** A value of the beta header, for requests with an account's sign-in. */

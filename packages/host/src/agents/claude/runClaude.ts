@@ -170,6 +170,10 @@ async function* runTurn(
 
 /** Works with the Claude Code program, also for models of Z.ai, which offer the same interface. */
 export async function* runClaude(order: AgentOrder): AgentRun {
+  // Without a key, the program would send the user's sign-in at Anthropic to Z.ai.
+  if (order.providerId === 'zai' && !order.access?.apiKey) {
+    return failed('auth-missing', 'No key for GLM is stored.');
+  }
   for (let resume = order.resume; ; resume = undefined) {
     const end = yield* runTurn(order, resume);
     if (end !== UNKNOWN_SESSION) return end;

@@ -1,0 +1,33 @@
+import type {
+  Failure,
+  ModelInfo,
+  ProviderAuthMethod,
+  ProviderStatus,
+  QuotaInfo,
+  Result,
+} from '@brenvik/shared-types';
+import type { AgentProgramName } from './programs';
+
+/** An account or a server whose models agents can work with. */
+export interface Provider {
+  readonly id: string;
+  readonly label: string;
+  /** What does its work. A server needs none. */
+  readonly program?: AgentProgramName;
+  readonly status: () => Promise<ProviderStatus>;
+  readonly authMethod: () => ProviderAuthMethod;
+  /** Throws when the provider does not answer, as `quota` does. */
+  readonly models: () => Promise<readonly ModelInfo[]>;
+  readonly quota: () => Promise<QuotaInfo>;
+  /** The arguments with which its program signs in. */
+  readonly signInArguments?: readonly string[];
+  /** The program waits for a code that the sign-in page shows. */
+  readonly acceptsCode?: boolean;
+  /** Asks the provider whether the key is valid, and stores it. */
+  readonly connectKey?: (apiKey: string) => Promise<Result>;
+  readonly addServer?: (address: string) => Promise<Result>;
+  readonly disconnect: () => Promise<Result>;
+}
+
+export type ConnectAnswer =
+  { readonly success: true } | (Failure & { readonly errorKind?: string });

@@ -1,0 +1,14 @@
+import type { ProviderAccess } from '../agents/agentOrder';
+import { LOCAL_ID, localServerOf } from './localServers';
+import { providerKey } from './providerKeys';
+
+/** What an agent needs to reach the provider. Nothing, when the provider's program has its own sign-in. */
+export async function providerAccess(
+  stateDir: string,
+  providerId: string,
+  modelId: string,
+): Promise<ProviderAccess | undefined> {
+  if (providerId === LOCAL_ID) return { url: await localServerOf(stateDir, modelId) };
+  const apiKey = providerKey(stateDir, providerId);
+  return apiKey ? { apiKey } : undefined;
+}

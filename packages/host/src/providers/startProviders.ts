@@ -1,0 +1,257 @@
+import {
+  type ConnectedModel,
+  failure,
+  IPC,
+  type ProviderInfo,
+  type ProviderModels,
+  type QuotaInfo,
+  type RateLimit,
+  type Result,
+  type Stop,
+  stopAll,
+} from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import { claudeProvider } from './claudeProvider';
+import { codexProvider } from './codexProvider';
+import { INSTALLERS, installCommand, installProgram } from './installProgram';
+import { localProvider } from './localServers';
+import { createModelLists } from './modelLists';
+import { clearModelParameters, modelParameters, setModelParameter } from './modelParameters';
+import { runCommandOf } from './programs';
+import type { ConnectAnswer, Provider } from './provider';
+import { recently } from './recently';
+import { type SignIn, startSignIn } from './startSignIn';
+import { zaiProvider } from './zaiProvider';
+
+/** Several windows ask every minute, and each answer starts a program. */
+const STATUS_MS = 10_000;
+const QUOTA_MS = 20_000;
+const UNKNOWN = failure('This provider is not known.');
+const API_KEY = /^[!-~]{8,512}$/;
+
+interface KnownProvider {
+  readonly provider: Provider;
+  readonly status: ReturnType<typeof recently<ProviderInfo['status']>>;
+  readonly quota: ReturnType<typeof recently<QuotaInfo>>;
+  lastQuota?: QuotaInfo;
+  signIn?: Promise<SignIn>;
+  installing?: Promise<Result>;
+}
+
+/** The accounts and servers whose models can be used, with their sign-in, models and limits. */
+export function startProviders({ router, events, stateDir }: HostCore): Stop {
+  const all = new Map(
+    [claudeProvider, codexProvider, zaiProvider, localProvider].map((create) => {
+      const provider = create(stateDir);
+      const known: KnownProvider = {
+        provider,
+        status: recently(STATUS_MS, provider.status),
+        quota: recently(QUOTA_MS, provider.quota),
+      };
+      return [provider.id, known] as const;
+    }),
+  );
+  const lists = createModelLists(stateDir, (id) => events.emit(IPC.providerModels.changed, id));
+  const life = new AbortController();
+
+  function forget(known: KnownProvider): void {
+    known.quota.forget();
+    known.lastQuota = undefined;
+    lists.forget(known.provider);
+    // A program can serve two providers.
+    for (const { status } of all.values()) status.forget();
+  }
+
+  async function describe({ provider, status }: KnownProvider): Promise<ProviderInfo> {
+    const { id, label, program } = provider;
+    const install = program && {
+      installCommand: installCommand(program),
+      installUrl: INSTALLERS[program].page,
+    };
+    return {
+      ...{ id, label, beta: false, installable: program !== undefined },
+      authMethod: { ...install, ...provider.authMethod() },
+      status: await status.get(),
+    };
+  }
+  async function connected(): Promise<readonly KnownProvider[]> {
+    const known = [...all.values()];
+    const states = await Promise.all(known.map(({ status }) => status.get()));
+    return known.filter((_, index) => states[index]?.connected);
+  }
+
+  async function quota(known: KnownProvider): Promise<QuotaInfo> {
+    try {
+      const answer = await known.quota.get();
+      known.lastQuota = { fetchedAt: Date.now(), ...answer };
+      return known.lastQuota;
+    } catch {
+      const note = `${known.provider.label} did not tell its usage`;
+      return { windows: [], ...known.lastQuota, stale: true, note };
+    }
+  }
+
+  async function signIn(known: KnownProvider): Promise<ConnectAnswer> {
+    const { provider } = known;
+    if (!provider.signInArguments) return failure(`${provider.label} is connected with a key.`);
+    // A second window joins the sign-in that is under way.
+    known.signIn ??= startSignIn(provider, (prompt) =>
+      events.emit(IPC.providers.loginPrompt, prompt),
+    );
+    const current = known.signIn;
+    try {
+      return await (await current).ended;
+    } finally {
+      if (known.signIn === current) known.signIn = undefined;
+    }
+  }
+  async function connect(
+    known: KnownProvider,
+    input: { readonly apiKey?: unknown; readonly url?: unknown } = {},
+  ): Promise<ConnectAnswer> {
+    const { connectKey, addServer } = known.provider;
+    const { apiKey, url } = input;
+    let answer: ConnectAnswer;
+    if (typeof apiKey === 'string') {
+      const isKey = API_KEY.test(apiKey.trim());
+      if (!isKey) return failure('Enter a valid API key without spaces or control characters.');
+      answer = (await connectKey?.(apiKey.trim())) ?? failure('This provider takes no key.');
+    } else if (typeof url === 'string') {
+      answer = (await addServer?.(url)) ?? failure('This provider has an address of its own.');
+    } else answer = await signIn(known);
+    if (answer.success) forget(known);
+    return answer;
+  }
+
+  async function install({ provider: { id: providerId, program } }: KnownProvider) {
+    if (!program) return failure('There is nothing to install for this provider.');
+    const tell = (progress: object) =>
+      events.emit(IPC.providers.installProgress, { providerId, ...progress });
+    const answer = await installProgram(program, tell, life.signal);
+    for (const { status } of all.values()) status.forget();
+    return answer;
+  }
+
+  async function modelsOf(known: KnownProvider, isFresh: boolean): Promise<ProviderModels> {
+    const { provider } = known;
+    try {
+      const models = await (isFresh ? lists.refresh(provider) : lists.list(provider));
+      return { providerId: provider.id, models };
+    } catch {
+      const error = `${provider.label} did not tell its models.`;
+      return { providerId: provider.id, models: [], error };
+    }
+  }
+  const allModels = async (isFresh: boolean) =>
+    Promise.all((await connected()).map((known) => modelsOf(known, isFresh)));
+  const catalog = async (isFresh: boolean) =>
+    (await allModels(isFresh)).flatMap(({ models }) => models);
+
+  async function connectedModels(): Promise<readonly ConnectedModel[]> {
+    const found = await allModels(false);
+    return found.flatMap(({ providerId, models }) =>
+      models.map((model) => {
+        const providerLabel = all.get(providerId)?.provider.label ?? providerId;
+        return { providerId, providerLabel, model };
+      }),
+    );
+  }
+  async function rateLimits(): Promise<readonly RateLimit[]> {
+    const known = await connected();
+    return Promise.all(
+      known.map(async (one) => {
+        const { windows } = await quota(one);
+        const full = windows.filter(({ utilization = 0 }) => utilization >= 1);
+        const resets = full.flatMap(({ resetsAt }) => resetsAt ?? []);
+        return {
+          providerId: one.provider.id,
+          limited: full.length > 0,
+          ...(resets.length > 0 && { resetsAt: Math.max(...resets) }),
+        };
+      }),
+    );
+  }
+
+  return stopAll([
+    () => {
+      life.abort();
+      for (const { signIn: current } of all.values()) void current?.then(({ cancel }) => cancel());
+    },
+    router.register(IPC.providers.list, () => Promise.all([...all.values()].map(describe))),
+    router.register(
+      IPC.providers.status,
+      async (_, id) => all.get(id)?.status.get() ?? { connected: false, error: UNKNOWN.error },
+    ),
+    router.register(IPC.providers.connect, async (_, id, input) => {
+      const known = all.get(id);
+      return known ? connect(known, input) : UNKNOWN;
+    }),
+    router.register(IPC.providers.cancelConnect, async (_, id) => {
+      (await all.get(id)?.signIn)?.cancel();
+    }),
+    router.register(IPC.providers.submitLoginCode, async (_, id, code) => {
+      const current = await all.get(id)?.signIn;
+      return current?.submit(code) ?? failure('No sign-in is waiting for a code.');
+    }),
+    router.register(IPC.providers.disconnect, async (_, id) => {
+      const known = all.get(id);
+      if (!known) return UNKNOWN;
+      const answer = await known.provider.disconnect();
+      forget(known);
+      return answer;
+    }),
+    router.register(IPC.providers.install, async (_, id) => {
+      const known = all.get(id);
+      if (!known) return UNKNOWN;
+      known.installing ??= install(known).finally(() => {
+        known.installing = undefined;
+      });
+      return known.installing;
+    }),
+    router.register(IPC.providers.quota, async (_, id) => {
+      const known = all.get(id);
+      return known ? quota(known) : { windows: [] };
+    }),
+
+    router.register(IPC.providers.listConnectedModels, connectedModels),
+    router.register(IPC.providers.listModels, async (_, id) => {
+      const known = all.get(id);
+      return known ? (await modelsOf(known, false)).models : [];
+    }),
+    router.register(IPC.providers.refreshModels, async (_, id) => {
+      const known = all.get(id);
+      return known ? (await modelsOf(known, true)).models : [];
+    }),
+    router.register(IPC.providers.getModelParameters, (_, id, modelId) =>
+      modelParameters(stateDir, id, modelId),
+    ),
+    router.register(IPC.providers.setModelParameter, async (_, id, modelId, key, value) => {
+      const known = all.get(id);
+      const models = known ? (await modelsOf(known, false)).models : [];
+      const model = models.find((one) => one.id === modelId);
+      return setModelParameter(stateDir, id, model, key, value);
+    }),
+    router.register(IPC.providers.clearModelParameters, (_, id, modelId) =>
+      clearModelParameters(stateDir, id, modelId),
+    ),
+
+    router.register(IPC.models.getAll, () => allModels(false)),
+    router.register(IPC.models.refreshAll, () => allModels(true)),
+    router.register(IPC.models.refreshProvider, async (_, id) => {
+      const known = all.get(id);
+      return known ? modelsOf(known, true) : { providerId: id, models: [], error: UNKNOWN.error };
+    }),
+    router.register(IPC.models.getCatalog, () => catalog(false)),
+    router.register(IPC.models.refreshCatalog, () => catalog(true)),
+    router.register(IPC.models.getRateLimits, rateLimits),
+    router.register(IPC.models.checkRateLimits, () => {
+      for (const known of all.values()) known.quota.forget();
+      return rateLimits();
+    }),
+    router.register(IPC.claudeCode.check, async () => {
+      const { code, stdout } = await runCommandOf('claude', ['--version']);
+      const version = /^[\d.]+/.exec(stdout.trim())?.[0];
+      return { available: code === 0, ...(version && { version }) };
+    }),
+  ]);
+}

@@ -1,0 +1,75 @@
+import { spawn } from 'node:child_process';
+import { homedir } from 'node:os';
+import { stripVTControlCharacters } from 'node:util';
+import { failure, type LoginPrompt, type Result } from '@brenvik/shared-types';
+import { agentEnvironment } from '../agents/program/agentEnvironment';
+import { lastLineOf } from './programs';
+import type { ConnectAnswer, Provider } from './provider';
+
+const LONGEST_MS = 15 * 60_000;
+/** The page's address is finished when something follows it. */
+const ADDRESS = /https:\/\/[^\s"'<>]+(?=[\s"'<>])/g;
+
+export interface SignIn {
+  readonly cancel: () => void;
+  readonly submit: (code: string) => Result;
+  readonly ended: Promise<ConnectAnswer>;
+}
+
+/** Runs the provider's own sign-in. The program opens the browser, and ends when the user has finished there. */
+export async function startSignIn(
+  { id: providerId, label, program, signInArguments = [], acceptsCode }: Provider,
+  tell: (prompt: LoginPrompt) => void,
+): Promise<SignIn> {
+  const env = await agentEnvironment();
+  const child = spawn(program ?? '', signInArguments, { cwd: homedir(), env, windowsHide: true });
+  let output = '';
+  let complaint = '';
+  let url: string | undefined;
+  let stopped: 'cancelled' | 'late' | undefined;
+  function stop(reason: typeof stopped): void {
+    stopped ??= reason;
+    child.kill('SIGTERM');
+  }
+  const timer = setTimeout(() => stop('late'), LONGEST_MS);
+
+  function read(text: string): void {
+    output = (output + stripVTControlCharacters(text)).slice(-20_000);
+    const found = output.match(ADDRESS)?.at(-1);
+    if (!found || found === url) return;
+    url = found;
+    tell({ providerId, url, ...(acceptsCode && { acceptsCode }) });
+  }
+  child.stdout.setEncoding('utf8').on('data', read);
+  child.stderr.setEncoding('utf8').on('data', (text: string) => {
+    complaint = (complaint + stripVTControlCharacters(text)).slice(-4000);
+    read(text);
+  });
+  // A program that has ended reads no code. Its end says why.
+  child.stdin.on('error', () => {});
+
+  const ended = new Promise<ConnectAnswer>((resolve) => {
+    child.on('error', () => resolve(failure(`The program of ${label} could not be started.`)));
+    child.on('close', (code) => {
+      if (stopped === 'cancelled') resolve(failure('Cancelled.', { errorKind: 'cancelled' }));
+      else if (stopped) resolve(failure('The sign-in took too long. Try again.'));
+      else if (code === 0) resolve({ success: true });
+      else {
+        // The last line may still be the request to open the address.
+        const reason = lastLineOf(complaint.replaceAll(url ?? '\n', ''));
+        resolve(failure(reason || 'Sign-in did not finish'));
+      }
+    });
+  }).finally(() => clearTimeout(timer));
+
+  return {
+    cancel: () => stop('cancelled'),
+    submit(code) {
+      const text = code.trim();
+      if (!/^[!-~]{1,2000}$/.test(text)) return failure('This is not a sign-in code.');
+      child.stdin.write(`${text}\n`);
+      return { success: true };
+    },
+    ended,
+  };
+}
