@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import type { SettingsPaneId } from '../app/settingsSections';
-import type { ProviderRow } from '../app/useProviders';
+import type { ListedProvider } from '../app/useProviders';
 import { AboutPane } from './panes/AboutPane';
 import { AccountPane } from './panes/AccountPane';
 import { AppearancePane } from './panes/AppearancePane';
@@ -12,7 +12,7 @@ import { UsagePane } from './panes/UsagePane';
 
 /** The window reads this once for all panes. */
 interface PaneProps {
-  providers: readonly ProviderRow[];
+  providers: readonly ListedProvider[];
 }
 
 const notYet = (part: string) => () => <p>{part} not part of this version yet.</p>;

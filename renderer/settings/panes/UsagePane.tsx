@@ -7,12 +7,12 @@ import {
   usagePanelViewOf,
   useSettings,
 } from '../../app/settings';
-import type { ProviderRow } from '../../app/useProviders';
+import type { ListedProvider } from '../../app/useProviders';
 import { USAGE_COUNT_OPTIONS, USAGE_LAYOUT_OPTIONS } from '../choices';
 import { FlagRow } from '../FlagRow';
 import { SettingsGroup, SettingsRow } from '../SettingsRow';
 
-export function UsagePane({ providers }: { providers: readonly ProviderRow[] }) {
+export function UsagePane({ providers }: { providers: readonly ListedProvider[] }) {
   const { settings, updateSettings } = useSettings();
   const hidden = hiddenUsageProvidersOf(settings);
   const show = (id: string, isShown: boolean) => {

@@ -1,14 +1,8 @@
 import { Ticks } from '../../app/controls/Progress';
 import { formatAgo } from '../../app/format';
-import type { ProviderRow } from '../../app/useProviders';
-import {
-  type Figure,
-  providerFigure,
-  providerInitials,
-  type UsageDisplay,
-  usageSubtitle,
-  windowUses,
-} from './usage';
+import type { UsageDisplay } from '../../app/usageWindow';
+import type { ListedProvider } from '../../app/useProviders';
+import { type Figure, providerFigure, providerInitials, usageSubtitle, windowUses } from './usage';
 
 const FigureText = ({ figure: { text, tone, tip } }: { figure: Figure }) => (
   <span className={tone ? 'usage-figure tone' : 'usage-figure'} data-tone={tone} title={tip}>
@@ -17,7 +11,7 @@ const FigureText = ({ figure: { text, tone, tip } }: { figure: Figure }) => (
 );
 
 interface UsageRowProps {
-  provider: ProviderRow;
+  provider: ListedProvider;
   display: UsageDisplay;
   /** With a line for each window of the quota. */
   open: boolean;
@@ -63,7 +57,7 @@ export function UsageRow({ provider, display, open }: UsageRowProps) {
 export const UsageInline = ({
   providers,
   display,
-}: Pick<UsageRowProps, 'display'> & { providers: readonly ProviderRow[] }) => (
+}: Pick<UsageRowProps, 'display'> & { providers: readonly ListedProvider[] }) => (
   <span className="usage-inline">
     {providers.map((provider) => (
       <span key={provider.id} title={provider.label} data-off={!provider.connected || undefined}>

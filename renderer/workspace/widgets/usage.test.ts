@@ -1,13 +1,6 @@
 import type { QuotaWindow } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
-import {
-  litTicks,
-  pickUsageWindow,
-  providerFigure,
-  providerInitials,
-  usageSubtitle,
-  windowUses,
-} from './usage';
+import { litTicks, providerFigure, providerInitials, usageSubtitle, windowUses } from './usage';
 
 const HOUR = 3_600_000;
 const soon = Date.now() + 2 * HOUR;
@@ -16,22 +9,6 @@ const week: QuotaWindow = { id: 'weekly', label: 'Week', utilization: 0.8, reset
 const hours: QuotaWindow = { id: 'five_hour', label: '5h', utilization: 0.1, resetsAt: soon };
 const claude = { id: 'anthropic', label: 'Claude', connected: true };
 const withQuota = (...windows: QuotaWindow[]) => ({ ...claude, quota: { windows } });
-
-test.each([
-  ['the short window', [week, hours], 'five_hour'],
-  ['the one that resets next', [week, { ...hours, id: 'tier' }], 'tier'],
-  [
-    'the fullest',
-    [
-      { id: 'a', label: '', utilization: 0.2 },
-      { id: 'b', label: '', utilization: 0.7 },
-    ],
-    'b',
-  ],
-  ['none without figures', [{ id: 'session', label: '' }], undefined],
-])('of several windows %s counts', (_name, windows, id) =>
-  expect(pickUsageWindow({ windows })?.id).toBe(id),
-);
 
 test('the figure shows the rest, and its colour depends on what is used', () => {
   const full = withQuota({ ...hours, utilization: 0.92 });

@@ -1,44 +1,13 @@
-import type { QuotaInfo, QuotaWindow } from '@brenvik/shared-types';
+import type { QuotaInfo } from '@brenvik/shared-types';
 import { formatResetsIn } from '../../app/format';
-import type { ProviderRow } from '../../app/useProviders';
-
-export type UsageDisplay = 'used' | 'remaining';
-
-/** The short windows, whose limits are reached first, by the names that providers use. */
-const SHORT_WINDOWS = new Set([
-  'five_hour',
-  'session',
-  'primary',
-  'tokens_limit',
-  'hourly',
-  'daily',
-]);
-
-type MeasuredWindow = QuotaWindow & { readonly utilization: number };
-const measuredWindows = (quota: QuotaInfo | undefined): MeasuredWindow[] =>
-  (quota?.windows ?? []).filter(
-    (window): window is MeasuredWindow => typeof window.utilization === 'number',
-  );
-
-/** The window to show where there is room for one: the short one, else the next to reset, else the fullest. */
-export function pickUsageWindow(quota: QuotaInfo | undefined): MeasuredWindow | undefined {
-  const windows = measuredWindows(quota);
-  const short = windows.find(({ id }) => SHORT_WINDOWS.has(id.toLowerCase()));
-  if (short) return short;
-  const least = (of: (window: MeasuredWindow) => number | undefined) =>
-    windows
-      .filter((window) => typeof of(window) === 'number')
-      .toSorted((one, other) => (of(one) ?? 0) - (of(other) ?? 0))[0];
-  return least(({ resetsAt }) => resetsAt) ?? least(({ utilization }) => -utilization);
-}
-
-const percentOf = ({ utilization }: MeasuredWindow) => Math.round(utilization * 100);
-
-/** How much is used of the window that is shown. */
-export function usagePercent({ quota }: Pick<ProviderRow, 'quota'>): number | undefined {
-  const window = pickUsageWindow(quota);
-  return window && percentOf(window);
-}
+import {
+  measuredWindows,
+  percentOf,
+  pickUsageWindow,
+  type UsageDisplay,
+  usagePercent,
+} from '../../app/usageWindow';
+import type { ListedProvider } from '../../app/useProviders';
 
 export const displayPercent = (percent: number, display: UsageDisplay) =>
   display === 'remaining' ? Math.max(0, 100 - percent) : percent;
@@ -66,7 +35,7 @@ const figureOf = (percent: number, display: UsageDisplay): Figure => ({
 });
 
 /** The figure for one provider. */
-export function providerFigure(provider: ProviderRow, display: UsageDisplay): Figure {
+export function providerFigure(provider: ListedProvider, display: UsageDisplay): Figure {
   if (!provider.connected) return { text: 'off' };
   const percent = usagePercent(provider);
   return percent === undefined ? { text: '—' } : figureOf(percent, display);
@@ -105,7 +74,7 @@ export function resetLeftText(resetsAt: number | undefined, now?: number): strin
 }
 
 /** The text beside the provider's name: a problem, or the window that the figure is about. */
-export function usageSubtitle(provider: ProviderRow, isExtended: boolean): string {
+export function usageSubtitle(provider: ListedProvider, isExtended: boolean): string {
   const { connected, error, plan, label, quota } = provider;
   if (!connected) return error || 'Not connected';
   const window = pickUsageWindow(quota);
