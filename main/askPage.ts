@@ -2,14 +2,14 @@ import type { PageRequest, PageRequests } from '@brenvik/shared-types';
 import type { PageDialogs, ShellWindow } from '@brenvik/shell/contract';
 import { listen } from './pageChannels';
 
-/** Only the bridge and this process use these two names. */
+/** Channels between the bridge and this process. */
 const ASK = 'page:ask';
 const ANSWERED = 'page:answered';
 
 const open = new Map<number, (answer: unknown) => void>();
 let last = 0;
 
-/** Menus and dialogs are drawn by the page, in the app's look. Null: the user chose nothing, or the window closed. */
+/** Asks the user through a menu or dialog that the page draws. Null if the user chose nothing or the window closed. */
 export function askPage<K extends PageRequest>(
   window: ShellWindow,
   kind: K,

@@ -8,7 +8,7 @@ export function extractCliPath(argv: readonly string[], isPackaged: boolean): st
   return args.find((argument) => !argument.startsWith('-') && argument.trim() !== '') ?? null;
 }
 
-/** What a launch asks to open: nothing when it is not there. A relative path means the folder where it was typed. */
+/** The full path that a launch asks to open, or null if it does not exist. */
 export function pathToOpen({ argv, cwd }: Launch, isPackaged: boolean): string | null {
   const typed = extractCliPath(argv, isPackaged);
   const path = typed && resolve(cwd, typed);

@@ -19,7 +19,7 @@ export async function showNotification({ title, body }: Notice): Promise<void> {
 
 let audition: ChildProcess | undefined;
 
-/** One sound by itself, for the picker in the settings; a new one stops the one before. */
+/** Plays a sound for the picker in the settings. A new sound stops the previous one. */
 export function playNotificationSound(sound: string): { played: true } {
   const file = join('/System/Library/Sounds', `${sound}.aiff`);
   const isBareName = basename(sound) === sound && !sound.includes('\\');
@@ -49,7 +49,7 @@ export const desktopServices: DesktopServices = {
         () => true,
         () => false,
       ),
-  // Off macOS the page's own capture asks; there the system records silence until the app was allowed to.
+  // On other systems the browser asks when the page starts to record. macOS records silence until the app is allowed to.
   microphoneAccess: async () => (process.platform === 'darwin' ? macMicrophoneAccess() : null),
   async readClipboard() {
     const { system } = currentShell();
@@ -71,7 +71,7 @@ export const desktopServices: DesktopServices = {
   browser: callBrowser,
 };
 
-/** The browser that draws our windows asks the system itself; what it was told is read from its own answer. */
+/** Null if the microphone may be used, else the reason for the user. */
 function macMicrophoneAccess(): Promise<string | null> {
   return new Promise((resolve) => {
     const script =

@@ -3,14 +3,14 @@ let end: (() => void) | undefined;
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => {
-    // Whoever asks twice before the app can quit in order does not want to wait for it.
+    // A second signal ends the app at once if it cannot quit in order yet.
     if (isAsked && !end) process.exit(1);
     isAsked = true;
     end?.();
   });
 }
 
-/** The signals of a user or a system that wants the app to end; one that came while it started counts now. */
+/** Calls `quit` when the user or the system ends the app, also for a signal that came during the start. */
 export function onEndSignal(quit: () => void): void {
   end = quit;
   if (isAsked) quit();

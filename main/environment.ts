@@ -11,7 +11,7 @@ export const IS_DEV_PROFILE = () => process.env.BRENVIK_DEV === '1';
 const profileName = () =>
   IS_DEV_PROFILE() ? (process.env.BRENVIK_PROFILE ?? '').replace(/[^A-Za-z0-9-]/g, '') : '';
 
-/** Values from a developer's file, for variables that have none yet. Quotes are part of a value. */
+/** Sets the variables that a developer's file names and that have no value yet. Quotes are part of a value. */
 export function applyOverrides(text: string, env: Record<string, string | undefined>): void {
   for (const line of text.split('\n')) {
     const [, key, value] = /^([^#=][^=]*)=(.*)$/.exec(line.trim()) ?? [];
@@ -25,7 +25,7 @@ export function readOverrides(): void {
   try {
     applyOverrides(readFileSync(file, 'utf8'), process.env);
   } catch {
-    // A developer's aid: without it the app runs with its own values.
+    // The file is optional.
   }
 }
 
@@ -53,7 +53,7 @@ const EXTRA_FOLDERS = [
   '/usr/local/sbin',
 ];
 
-/** Command-line installers put tools there without touching any shell configuration. */
+/** Installers put tools into these folders without adding them to the search path. */
 export function withExtraFolders(searchPath: string, home: string): string {
   const folders = searchPath.split(delimiter).filter(Boolean);
   const extras = [...EXTRA_FOLDERS, join(home, '.local/bin')];

@@ -13,7 +13,7 @@ export type ErrorTag =
 export const errorLogFile = () => join(userDataDir(), 'error.log');
 const lineOf = (tag: ErrorTag, text: string) => `[${new Date().toISOString()}] ${tag}: ${text}\n`;
 
-/** What the log keeps of a thrown value. */
+/** The text of a thrown value for the log. */
 export function describeThrown(thrown: unknown): string {
   return thrown instanceof Error ? thrown.stack || thrown.message : String(thrown);
 }
@@ -22,11 +22,11 @@ export function logError(tag: ErrorTag, text: string): void {
   try {
     appendFileSync(errorLogFile(), lineOf(tag, text), { mode: 0o600 });
   } catch {
-    // A log that cannot be written must not become an error of its own.
+    // The app goes on without the log.
   }
 }
 
-/** For failures of this process itself, which must not be held up. */
+/** Writes without waiting, for failures of this process. */
 export function logErrorSoon(tag: ErrorTag, thrown: unknown): void {
   appendFile(errorLogFile(), lineOf(tag, describeThrown(thrown)), { mode: 0o600 }, () => {});
 }

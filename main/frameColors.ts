@@ -6,7 +6,7 @@ import { getTrackedWindows } from './windowManager';
 
 const colors = (background: string, symbol: string): FrameColors => ({ background, symbol });
 
-/** The page paints the same values, so no start flashes another colour. */
+/** The page paints the same colours, so that no other one flashes at the start. */
 export const CHROME_COLORS: Readonly<Record<string, Readonly<Record<Appearance, FrameColors>>>> = {
   midnight: { dark: colors('#181818', '#cdcdcd'), light: colors('#f4f4f6', '#3b3b41') },
   slate: { dark: colors('#16181d', '#d3d7df'), light: colors('#f1f3f6', '#3c4250') },
@@ -17,7 +17,7 @@ export const CHROME_COLORS: Readonly<Record<string, Readonly<Record<Appearance, 
 
 let chosen: Appearance | undefined;
 
-/** Any mode but the two exact ones follows the system. */
+/** Every other value than "light" and "dark" follows the system. */
 export function applyAppearanceMode(mode: unknown): void {
   chosen = mode === 'light' || mode === 'dark' ? mode : undefined;
 }
@@ -35,7 +35,7 @@ export function repaintWindowChrome(): void {
   const now = chromeColors();
   for (const window of getTrackedWindows()) {
     void window.setColors(now).catch(() => {
-      // A frame that takes no new colours keeps its old ones; the page is repainted all the same.
+      // The frame keeps its old colours; the page has the new ones.
     });
   }
 }

@@ -9,7 +9,7 @@ import { broadcastToRenderers, getAllWindows, onWindowTracked } from './windowMa
 export const hostBus = createHostBus();
 export const { router: hostRouter, events: hostEvents, clients: hostClients } = hostBus;
 
-/** Who asks: a window of this process, or a caller without one, such as a paired phone. */
+/** The caller of a request: a window of this process, or none for a paired phone. */
 export interface RequestEvent {
   readonly window: ShellWindow | undefined;
   readonly remote: boolean;
@@ -33,7 +33,7 @@ function requestEvent({ kind, native }: RequestContext): RequestEvent {
 
 type Answer<C extends keyof Requests> = ReturnType<Requests[C]>;
 
-/** The one way in which this process answers a page's request. */
+/** Registers a handler of this process for a channel. */
 export function hostHandle<C extends keyof Requests>(
   channel: C,
   handler: (
@@ -46,7 +46,7 @@ export function hostHandle<C extends keyof Requests>(
 
 let installed = false;
 
-/** Ties router, events and clients to the windows; before anything registers a handler. */
+/** Connects router, events and clients with the windows. Called before the first handler is registered. */
 export function installHostBridge(): void {
   if (installed) return;
   installed = true;
@@ -82,7 +82,7 @@ function attachWindow(window: ShellWindow): void {
   window.on('closed', () => hostClients.detach(clientId));
 }
 
-/** False: no open window can do it, and the caller says so to the user. */
+/** False if no open window has the capability. */
 export function sendToClient<C extends keyof Events>(
   capability: string,
   channel: C,
@@ -96,7 +96,7 @@ export function sendToClient<C extends keyof Events>(
 
 let inBackground: boolean | undefined;
 
-/** Decided at the first call; from then on it can only move into this process, never out. */
+/** Decided at the first call. Later the host can only move from the service into this process. */
 export function hostRunsInBackground(): boolean {
   inBackground ??= daemonPreferred(STATE_DIR) && process.env.BRENVIK_HOST_IN_APP !== '1';
   return inBackground;

@@ -8,14 +8,14 @@ import { appName, readOverrides, repairSearchPath, rootDir, userDataDir } from '
 import { pageCalls } from './pageChannels';
 import { isDev, isPackaged } from './version';
 
-/** So early, a sentence is all that the user can get. */
+/** There is no window yet, so the user gets a sentence in the terminal. */
 function cannotStart(error: Error): void {
   console.error(`Brenvik cannot start: ${error.message}`);
   process.exit(1);
 }
 process.on('uncaughtException', cannotStart);
 
-// The browser that draws the windows takes longest to come up, so it starts before everything else is loaded.
+// The browser takes longest to start, so it starts before the other modules are loaded.
 readOverrides();
 repairSearchPath();
 const dataDir = userDataDir();

@@ -16,7 +16,7 @@ export function projectOf(path: string): string {
   return around[0] ?? dirname(path);
 }
 
-/** Shows what somebody named on the command line. */
+/** Opens a folder or a file from the command line. */
 export function openInWindow(window: ShellWindow, path: string): void {
   const project = projectOf(path);
   if (project === path) sendToPage(window, 'app:openPath', path);

@@ -42,7 +42,7 @@ export const pageCalls: PageCalls = {
       try {
         listener(window, args);
       } catch (error) {
-        // Nobody waits for an answer; the others must still hear it.
+        // The other listeners must still get the message.
         console.warn(`[pages] a message on "${channel}" failed: ${messageOf(error)}`);
       }
     }

@@ -36,7 +36,7 @@ interface PromptState {
   readonly raisedAt?: number;
 }
 
-/** Outside programs and the clock, so that the road can be walked on any system. */
+/** Programs of the system and the clock, passed in so that the tests run on every system. */
 export interface PtyLimitTools {
   readonly platform: string;
   readonly home: string;
@@ -70,7 +70,7 @@ async function getCurrentPtmxMax(tools: PtyLimitTools): Promise<number | undefin
   return code === 0 && Number.isFinite(value) ? value : undefined;
 }
 
-/** The privileged command writes the fixed text itself, so no file that someone could swap is copied as root. */
+/** The privileged command writes the fixed text itself. A file to copy could be swapped before root reads it. */
 export function raiseScript(plist: string): string {
   const command = [
     `/usr/bin/printf %s ${shellWord(PLIST_TEXT)} > ${shellWord(plist)}`,

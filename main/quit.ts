@@ -22,7 +22,7 @@ export function quitReleases(held: InstanceLock): void {
   lock = held;
 }
 
-/** However often it is asked for, the app quits once. */
+/** Quits the app. Further calls wait for the first one. */
 export function requestQuit(): Promise<never> {
   quitting ??= quit();
   return quitting;
@@ -30,7 +30,7 @@ export function requestQuit(): Promise<never> {
 
 export const isQuitting = () => quitting !== undefined;
 
-/** For settings that are read at start only. */
+/** Restarts the app, for settings that are read only at the start. */
 export function relaunch(): void {
   startAgain = true;
   void requestQuit();
@@ -48,7 +48,7 @@ async function quit(): Promise<never> {
   closePuckWindow();
   const window = getFocusedOrFirstWindow();
   if (window) saveWindowBoundsSync(window);
-  // The service goes on with its terminals; it only drops what nobody needs.
+  // The service keeps running and ends the terminals that are not in use.
   if (hostClient.isConnected()) await atMost(CLEANUP_SEND_MS, hostClient.invoke('cleanup.onQuit'));
   await settled(Promise.all(getAllWindows().map((open) => open.close())));
   if (host) await settled(host.drainChatTurns(CHAT_QUIT_WAIT_MS));

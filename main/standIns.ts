@@ -5,8 +5,8 @@ import { listen } from './pageChannels';
 import { getAllWindows } from './windowManager';
 
 /**
- * What other parts of the app will bring. Each member keeps to their interface and says honestly that it is not there
- * yet; a part that is built takes its lines out of here.
+ * Features that are not built yet. Each function has its final interface and answers that the feature is missing. Its
+ * lines are removed when the feature is built.
  */
 
 const missing = (part: string) => `${part} is not part of this version yet.`;
@@ -28,7 +28,7 @@ export function relayIfRemoteOn(): void {}
 export function restoreRemoteFromDaemon(): void {}
 export function cleanupRemote(): void {}
 
-/** The window with the microphone and the orb speak to each other through here. */
+/** Passes messages between the window with the microphone and the orb. */
 function relay(channel: 'assistant:voiceMeter' | 'assistant:puckCommand'): void {
   listen(channel, (_sender, args) => {
     for (const window of getAllWindows()) window.send(channel, ...args);

@@ -2,11 +2,11 @@ import { renameSync, statSync } from 'node:fs';
 
 const LONGEST = 5 * 1024 * 1024;
 
-/** Logs are only appended to. One that has grown long moves aside, in the place of the one before it. */
+/** Renames a log that has grown too long to ".old" and replaces the previous one. */
 export function startLogAnew(path: string): void {
   try {
     if (statSync(path).size > LONGEST) renameSync(path, `${path}.old`);
   } catch {
-    // It is not there yet, or stays where it is.
+    // There is no log yet, or it cannot be renamed and goes on growing.
   }
 }

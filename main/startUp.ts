@@ -47,8 +47,8 @@ const PAGE_SHORT_LIFE_MS = 30_000;
 const PAGE_PAUSE_MS = 5_000;
 
 /**
- * The order matters: the router is there before anything registers on it, and the road to the host in the background
- * service comes last, because it forwards exactly what nobody here answers.
+ * The order matters. The router must exist before the first handler is registered. The connection to the host in the
+ * background service comes last, because it forwards all channels without a handler.
  */
 export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Promise<void> {
   installHostBridge();
@@ -123,7 +123,7 @@ async function whenReady(shell: Shell): Promise<void> {
   setTimeout(() => void maybePromptPtyLimitRaise(), PTY_PROMPT_MS);
 }
 
-/** On a full disk, or in a folder of someone else's, the app runs, but it forgets. */
+/** The app also runs if it cannot store anything, for example on a full disk. The user must know. */
 function tellWhenNothingIsKept(): void {
   try {
     ensureDirectories(STATE_DIR);
@@ -154,7 +154,7 @@ function watchPage(window: ShellWindow): void {
   let reloadedAt = Number.NEGATIVE_INFINITY;
   window.on('gone', (reason) => {
     reportError(new Error(`Renderer process gone: ${reason}`), 'renderer-crash');
-    // What the page showed lives in the host. A page that ends again at once is given time, not up.
+    // Nothing is lost, because the host has the state. If a page crashes again soon, the next try waits.
     const delayMs = performance.now() - reloadedAt < PAGE_SHORT_LIFE_MS ? PAGE_PAUSE_MS : 0;
     setTimeout(() => {
       reloadedAt = performance.now();
@@ -173,7 +173,7 @@ function quitWithoutWindows(): void {
 
 const pathOf = (launch: Launch) => pathToOpen(launch, isPackaged());
 
-/** Another start of the app: its folder opens here. The answer is what its user reads. */
+/** Opens the folder of another start of the app. Answers the sentence that its user reads. */
 function openLaunch(launch: Launch): string {
   const path = pathOf(launch);
   const window = getFocusedOrFirstWindow();

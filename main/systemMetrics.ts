@@ -34,7 +34,7 @@ function sampleSystemCpuPercent(): number {
 
 /**
  * This process and all that it started, the browser that draws the windows among them. What the user runs in terminals
- * is not the app's own use, whoever holds them.
+ * is not the app's own use.
  */
 function appProcesses(): { cpuSeconds: number; memoryBytes: number } {
   if (process.platform !== 'linux') {

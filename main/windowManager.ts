@@ -13,7 +13,7 @@ function createWindowList() {
       window.on('closed', () => windows.delete(window));
       for (const tracked of listeners) tracked(window);
     },
-    /** Called at once with the windows that are there, then with each new one. */
+    /** Calls the listener for each open window now, and later for each new one. */
     onTracked(tracked: (window: ShellWindow) => void): Stop {
       for (const window of open()) tracked(window);
       listeners.add(tracked);
@@ -22,7 +22,7 @@ function createWindowList() {
   };
 }
 
-/** Editor windows hold projects; companion windows, the orb among them, only listen. */
+/** Editor windows show projects. Companion windows, such as the orb, only get events. */
 const editors = createWindowList();
 const companions = createWindowList();
 

@@ -16,12 +16,12 @@ const BOUNDS_DEBOUNCE_MS = 500;
 
 const opened = { empty: new Set<number>(), projects: new Map<number, string>() };
 
-/** Opened as a fresh window: its page restores no projects. */
+/** The page of this window restores no projects. */
 export const markWindowEmpty = (window: ShellWindow) => opened.empty.add(window.id);
 export const setInitialProject = (window: ShellWindow, path: string) =>
   opened.projects.set(window.id, path);
 
-/** A page asks once; a reload later restores what the window showed. */
+/** True once. After a reload the page restores what it showed before. */
 export const takeEmptyFlag = (window: ShellWindow) => opened.empty.delete(window.id);
 export function takeInitialProject(window: ShellWindow): string | null {
   const path = opened.projects.get(window.id) ?? null;
@@ -33,7 +33,7 @@ function savedBounds() {
   try {
     return loadGlobalState(STATE_DIR)?.windowBounds;
   } catch {
-    // The app starts without its stored state too, and tells the user then.
+    // The app also starts without its stored state, and tells the user.
     return undefined;
   }
 }
@@ -60,7 +60,7 @@ async function openWindow(): Promise<ShellWindow> {
     page: { path: `/index.html?theme=${effectiveAppearance()}` },
     position: { x, y },
     size: { width, height },
-    // On a small screen the window has to fit as well.
+    // The window must also fit on a small screen.
     minimum: {
       width: Math.min(MINIMUM_SIZE.width, width),
       height: Math.min(MINIMUM_SIZE.height, height),
@@ -70,7 +70,7 @@ async function openWindow(): Promise<ShellWindow> {
   });
   watchWindow(window);
   trackWindow(window);
-  // A run that is driven from outside must not meet them.
+  // Test tools cannot work with a window that has the tools open.
   if (isDev() && !process.env.BRENVIK_NO_DEVTOOLS) window.toggleTools().catch(() => {});
   return window;
 }
@@ -92,7 +92,7 @@ function watchWindow(window: ShellWindow): void {
   window.on('closeRequested', () => void closeWindow(window));
   window.on('closed', () => {
     forgetTimer(window);
-    // An orb without a window behind it would float over everything with buttons that reach nothing.
+    // Without an editor window the buttons of the orb have no effect.
     if (getTrackedWindows().every((other) => other === window)) closePuckWindow();
   });
 }
@@ -130,13 +130,13 @@ export function boundsRecord({ bounds, state }: ShellWindow) {
 }
 
 function persistWindowBounds(window: ShellWindow): void {
-  // The next window has the size that this one goes back to.
+  // A minimized or full-screen window keeps the bounds that it will return to.
   if (!window.isOpen || ['minimized', 'fullscreen'].includes(window.state)) return;
   const windowBounds = boundsRecord(window);
   try {
     updateGlobalState((state) => ({ ...state, windowBounds }), STATE_DIR);
   } catch (error) {
     // A full disk must not keep a window from closing.
-    console.warn(`[windows] the window's place was not saved: ${messageOf(error)}`);
+    console.warn(`[windows] the window's bounds were not saved: ${messageOf(error)}`);
   }
 }

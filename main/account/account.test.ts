@@ -9,7 +9,7 @@ import { remoteService, startDesktop } from '../test/testDesktop';
 const anna = ['anna@example.com', 'a long harbour', 'register', 'Anna'] as const;
 const signedOut = ['auth:stateChanged', expect.objectContaining({ isAuthenticated: false })];
 
-/** Every file below the state folder, as the person who copies it would read it. */
+/** The text of every file below the state folder. */
 function storedFiles(stateDir: string): { name: string; mode: number; text: string }[] {
   return readdirSync(stateDir, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
@@ -44,7 +44,7 @@ test('without an account service one can work on this computer, also after a res
   const again = await second.ask('auth:login', 'computer');
   expect(again).toMatchObject({ isNewUser: false, user: { id: known.user?.id } });
 
-  // Whoever lost the password, or all accounts, still gets in.
+  // The user can still sign in after the password or all accounts were lost.
   rmSync(join(first.stateDir, 'computer-account.json'));
   expect(await second.ask('auth:login', 'computer')).toMatchObject({ isNewUser: true });
 });

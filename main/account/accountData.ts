@@ -10,10 +10,10 @@ import { getAuthToken } from './authToken';
 import { requestService } from './serviceRequest';
 
 const EXPORT_MS = 30_000;
-/** The service may have to remove a cloud host first. */
+/** Deleting an account can take long, because the service removes its cloud host first. */
 const DELETION_MS = 120_000;
 
-/** Saves what the service keeps on the user, as it sent it, where the user wants it. */
+/** Saves the user's data from the service in a file that the user chooses. */
 export async function exportData(): Promise<AccountExport> {
   const token = getAuthToken();
   if (!token) return failure('Sign in first.');
@@ -41,7 +41,7 @@ const REFUSALS: Readonly<Record<string, string>> = {
   staff_account: 'Staff accounts are removed from the admin panel.',
 };
 
-/** `signedOut` hears that the sign-in has ended, which one of the refusals does as well. */
+/** `signedOut` is called when the account is signed out, which can also happen if the service refuses. */
 export async function deleteAccount(typed: unknown, signedOut: () => void): Promise<Result> {
   const token = getAuthToken();
   if (!token) return failure('Sign in first.');

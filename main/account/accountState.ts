@@ -40,9 +40,9 @@ const accountConfirmed = createListeners<[isConfirmed: boolean]>();
 export const onNoticesChanged = noticesChanged.add;
 /** The service ended the session: revoked, suspended or deleted. */
 export const onSignedOutByServer = signedOutByServer.add;
-/** A look in the background found another name or picture. */
+/** The service has another name or picture of the user than before. */
 export const onAuthStateChanged = userChanged.add;
-/** Whether the service has answered for this account; told at each change. */
+/** Whether the service has confirmed the account. */
 export const onAccountConfirmed = accountConfirmed.add;
 
 export const getCurrentUser = () => currentUser;
@@ -66,7 +66,7 @@ function setNotices(notices: ClientNotices): void {
   noticesChanged.tell(notices);
 }
 
-/** A user record as the service sends it; nothing when it names nobody. */
+/** Reads a user record of the service. Undefined if it has no user. */
 export function readUser(
   value: unknown,
   provider: AccountUser['provider'],
@@ -87,7 +87,7 @@ export function setCurrentUser(user: AccountUser): void {
   currentUser = user;
 }
 
-/** Answers at once: after a start from what the token says, while the service is asked in the background. */
+/** Answers at once. After a start the answer comes from the token, while the service is asked in the background. */
 export function getAuthState(): AuthState {
   if (currentUser) return currentAuthState();
   const token = getAuthToken();
@@ -108,7 +108,7 @@ async function refreshInBackground({ name, avatar }: AccountUser): Promise<void>
   if (currentUser.name !== name || currentUser.avatar !== avatar) userChanged.tell();
 }
 
-/** The token may have been exchanged meanwhile; what counts is whose it is. */
+/** Compares the user, because the token may have been exchanged meanwhile. */
 function isSameAccount(sent: string): boolean {
   const held = getAuthToken();
   const userId = tokenUserId(held);
@@ -133,7 +133,7 @@ export async function refreshUser(): Promise<Result<{ user: AccountUser }>> {
     return { success: true, user };
   } catch (error) {
     const isRefused = error instanceof ApiError && [401, 403].includes(error.status);
-    // A refusal that comes after another sign-in concerns the account before it.
+    // Another user may have signed in since the request was sent.
     if (isRefused && getAuthToken() === token) {
       forgetAccount();
       signedOutByServer.tell(error.message);
@@ -165,15 +165,15 @@ function forgetAccount(): void {
   setConfirmed(false);
 }
 
-/** The service has deleted it, so there is nobody left to tell. */
+/** Signs out without telling the service, which has deleted the account. */
 export const forgetDeletedAccount = forgetAccount;
 
-/** Complete here at once; the service hears of it when it can. */
+/** Signs out at once. The service is told in the background. */
 export function logout(): void {
   const token = getAuthToken();
   if (token) {
     track('auth.signout');
-    // The last usage still goes out under the account, then its session ends.
+    // The last usage data belongs to the account, so it is sent before the session ends.
     void flush(3000, token)
       .then(() => requestService('/auth/logout', { method: 'POST', token, timeoutMs: 5000 }))
       .catch(() => {});

@@ -2,7 +2,7 @@ import { type Fields, fieldsOf, textOf } from '@brenvik/shared-types';
 import { getAuthToken } from './authToken';
 import { requestService, type ServiceRequest } from './serviceRequest';
 
-/** The service refused. By `status` a caller tells a refused token from a service that is in trouble. */
+/** The service answered with an error. `status` tells a refused token from a fault of the service. */
 export class ApiError extends Error {
   override readonly name = 'ApiError';
   constructor(

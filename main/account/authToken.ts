@@ -13,13 +13,13 @@ const RETRY_MS = 5 * 60 * 1000;
 const REFRESH_WITHIN_MS = 7 * 24 * 60 * 60 * 1000;
 const REFRESH_EVERY_MS = 12 * 60 * 60 * 1000;
 
-/** The sealed text that was opened last; it is opened once, not at every read. */
+/** The token that was opened last, with its sealed text, so that it is not opened at every read. */
 let opened: { readonly sealed: string; readonly token: string } | undefined;
-/** A sealed text that would not open. It stays on disk for a later try and reads as no token meanwhile. */
+/** A sealed text that could not be opened. It stays on disk for a later try, and counts as no token until then. */
 let unopenable: string | undefined;
 let retry: NodeJS.Timeout | undefined;
 const retried = new Set<string>();
-/** What a sign-out could not remove from the disk; this run does not read it again. */
+/** A text that a sign-out could not delete. This run ignores it. */
 const signedOutOf = new Set<string>();
 let migrationTried = false;
 
@@ -27,14 +27,14 @@ const signedOut = createListeners<[]>();
 const accountChanged = createListeners<[]>();
 const tokenOpened = createListeners<[]>();
 
-/** A held token was dropped, for whatever reason. */
+/** A token that could not be opened was given up. */
 export const onSignedOut = signedOut.add;
-/** Another user signed in over a held token. */
+/** Another user signed in while a token could not be opened. */
 export const onAccountChanged = accountChanged.add;
-/** A token that would not open before did so now. */
+/** A token could be opened after all. */
 export const onTokenOpened = tokenOpened.add;
 
-/** The token, or an empty text while nobody is signed in. */
+/** The token, or "" if nobody is signed in. */
 export function getAuthToken(): string {
   const { authToken = '', authTokenSealed = '' } = loadSecrets(STATE_DIR);
   if (authTokenSealed) return openToken(authTokenSealed);
@@ -69,7 +69,7 @@ function retryOpening(sealed: string): void {
   if (getAuthToken()) tokenOpened.tell();
 }
 
-/** Somebody is at the computer and signs in: what would not open before is tried again. */
+/** At a sign-in, a token that could not be opened is tried again. */
 export function forgetUnopenable(): void {
   stopAuthTokenRetry();
   unopenable = undefined;
@@ -79,7 +79,7 @@ export function stopAuthTokenRetry(): void {
   clearTimeout(retry);
 }
 
-/** A token is held that cannot be opened now, which is no sign-out. */
+/** There is a token that cannot be opened now. The user is not signed out for that. */
 export function authTokenLocked(): boolean {
   const { authTokenSealed = '' } = loadSecrets(STATE_DIR);
   return authTokenSealed !== '' && !signedOutOf.has(authTokenSealed) && getAuthToken() === '';
@@ -89,12 +89,12 @@ function sealedOrPlain(token: string): { authToken: string; authTokenSealed: str
   try {
     return { authToken: '', authTokenSealed: token && seal(token) };
   } catch {
-    // Better plain, in a file for its owner alone, than lost.
+    // A token that cannot be sealed is stored as it is. Only the user can read the file.
     return { authToken: token, authTokenSealed: '' };
   }
 }
 
-/** False: it could not be saved, and what was held before still is. */
+/** False if the token could not be saved; the previous one stays. */
 export function writeAuthToken(token: string): boolean {
   const fields = sealedOrPlain(token);
   try {
@@ -108,7 +108,7 @@ export function writeAuthToken(token: string): boolean {
   return true;
 }
 
-/** Keeps the token of a sign-in. */
+/** Stores the token of a sign-in. */
 export function saveAuthToken(token: string): boolean {
   const before = tokenUserId(getAuthToken());
   if (!writeAuthToken(token)) return false;
@@ -135,7 +135,7 @@ export function clearAuthToken(): void {
   signedOut.tell();
 }
 
-/** An unreadable secrets file falls back to its copy, and an old token would come back with it. */
+/** Writes the secrets twice, because their backup copy still has the old token. */
 function forgetBackup(): void {
   try {
     renewSecretsBackup(STATE_DIR);
@@ -144,7 +144,7 @@ function forgetBackup(): void {
   }
 }
 
-/** Exchanges a token that runs out soon. Only the check of the account drops a refused one. */
+/** Exchanges a token that expires soon. A refused token is dropped elsewhere, when the account is checked. */
 export async function refreshSessionToken(
   now = Date.now(),
 ): Promise<'not-due' | 'failed' | 'refreshed'> {
@@ -155,7 +155,7 @@ export async function refreshSessionToken(
   try {
     const response = await requestService('/auth/refresh', { method: 'POST', token });
     const fresh = response.ok && fieldsOf(await response.json()).token;
-    // A sign-out or another sign-in meanwhile is newer than this answer.
+    // The user may have signed out or in again meanwhile.
     if (typeof fresh !== 'string' || !fresh || getAuthToken() !== token) return 'failed';
     return writeAuthToken(fresh) ? 'refreshed' : 'failed';
   } catch {
@@ -165,7 +165,7 @@ export async function refreshSessionToken(
 
 let refreshTimer: NodeJS.Timeout | undefined;
 
-/** Looks at the token with the first window and twice a day from then on. */
+/** Checks the token at the start and then twice a day. */
 export function startTokenRefresh(): void {
   if (refreshTimer) return;
   refreshTimer = setInterval(() => void refreshSessionToken(), REFRESH_EVERY_MS).unref();

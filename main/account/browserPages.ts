@@ -1,4 +1,4 @@
-/** What the user's browser shows at the end of a sign-in. Nothing that came with the request stands on a page. */
+/** The pages that the user's browser shows after a sign-in. They contain nothing from the request. */
 const page = (content: string) => `<!doctype html>
 <html lang="en">
 <head>

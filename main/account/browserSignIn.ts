@@ -11,7 +11,7 @@ export interface BrowserAnswer {
   readonly redirectUri: string;
   readonly codeVerifier?: string;
 }
-/** What a request to the loopback address brings; nothing for one that has no part in the sign-in. */
+/** What a request to the loopback address contains. Undefined if it does not belong to the sign-in. */
 type Callback = { readonly code: string } | { readonly refusal: string } | undefined;
 
 interface Flow {
@@ -101,7 +101,7 @@ function appleFlow(clientId: string): Flow {
       const idToken = form.get('id_token');
       const code = idToken || form.get('code');
       if (!code || form.get('state') !== state) return { refusal: 'No token in callback' };
-      // The token of another sign-in, handed over by another program, names another nonce.
+      // Another program could send the token of another sign-in, but that one has another nonce.
       const isOurs = !idToken || textOf(tokenClaims(idToken).nonce) === nonce;
       return isOurs ? { code } : NOT_STARTED_HERE;
     },
@@ -131,8 +131,8 @@ function githubFlow(clientId: string): Flow {
 const FLOWS = { google: googleFlow, apple: appleFlow, github: githubFlow };
 
 /**
- * Sends the user to the provider's page and waits for what it sends back. Any program can reach the loopback address,
- * so only an answer with this flow's own `state` counts. Nothing: cancelled, or nobody answered in time.
+ * Opens the provider's page and waits for its answer. Any program can reach the loopback address, so only an answer
+ * with the `state` of this sign-in counts. Undefined if it was cancelled or took too long.
  */
 export function signInWithBrowser(
   provider: SignInProvider,

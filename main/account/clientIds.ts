@@ -5,7 +5,7 @@ import { ensureDirectories, PRIVATE_FILE, writeFileWhole } from '@brenvik/state'
 import { STATE_DIR } from '../stateDir';
 import { apiUrl } from './serviceAddress';
 
-/** The id goes into the address of the provider's page, so only one of the provider's own form is used. */
+/** The id becomes part of the provider's address, so it must have the provider's form. */
 const FORMS = {
   google: /^\d+-[a-z\d]+\.apps\.googleusercontent\.com$/,
   github: /^(Iv1\.[\da-f]{16}|(Ov23|Iv23)[a-zA-Z\d]{16}|[\da-f]{20})$/,
@@ -13,7 +13,7 @@ const FORMS = {
 type Listed = keyof typeof FORMS;
 const LISTED = ['google', 'github'] as const satisfies readonly Listed[];
 
-/** The last ids that the service gave; they are no secret, and a sign-in can begin while the service rests. */
+/** The last ids from the service. With them a sign-in can start while the service does not answer. */
 const cacheFile = join(STATE_DIR, 'oauth-clients.json');
 
 function shaped(provider: Listed, value: unknown): string {
@@ -56,10 +56,10 @@ async function askService(): Promise<void> {
   );
 }
 
-/** The app's public id at a provider, or an empty text when nobody can tell it now. */
+/** The app's public id at a provider, or "" if it is not known. */
 export async function clientId(provider: SignInProvider): Promise<string> {
   if (provider === 'apple' || isComplete()) return ids[provider];
-  // Offline, or the ids could not be kept: the last ones that were serve.
+  // If the service does not answer, the stored ids are used.
   await askService().catch(() => {});
   if (!isComplete()) fill(await readCache());
   return ids[provider];

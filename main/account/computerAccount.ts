@@ -7,14 +7,14 @@ import { ensureDirectories, PRIVATE_FILE, writeFileWholeSync } from '@brenvik/st
 import { STATE_DIR } from '../stateDir';
 import { ApiError } from './apiFetch';
 
-/** The account that stands for this computer. Nobody types its password, so it is made at random and kept here. */
+/** The account of this computer. Its password is random and stored here, because nobody types it. */
 const accountFile = join(STATE_DIR, 'computer-account.json');
 
 interface ComputerAccount {
   readonly email: string;
   readonly password: string;
 }
-/** One of the two e-mail roads into the account service. */
+/** Registers an account or signs in with it. */
 type SendEmail = (
   mode: 'login' | 'register',
   account: ComputerAccount,
@@ -30,7 +30,7 @@ function userName(): string {
   }
 }
 
-/** The system writes it small; a greeting does not. */
+/** User names of the system are in lower case. A greeting starts with a capital. */
 const shownName = () => userName().replace(/^./u, (letter) => letter.toUpperCase());
 
 function keptAccount(): ComputerAccount | undefined {
@@ -52,7 +52,7 @@ function makeAccount(suffix = ''): ComputerAccount {
   const password = randomBytes(32).toString('base64url');
   const account = { email: `${name || 'me'}${suffix}@this-computer`, password };
   ensureDirectories(STATE_DIR);
-  // Kept before it is used: an account whose password is lost could never be opened again.
+  // The password is stored before the account is created, because without it nobody could sign in again.
   writeFileWholeSync(accountFile, JSON.stringify(account), PRIVATE_FILE);
   return account;
 }
@@ -60,21 +60,21 @@ function makeAccount(suffix = ''): ComputerAccount {
 const hasStatus = (error: unknown, status: number) =>
   error instanceof ApiError && error.status === status;
 
-/** Signs in to this computer's account, which the first time makes it. */
+/** Signs in to this computer's account, and creates it the first time. */
 export async function signInToComputer(send: SendEmail): Promise<Fields> {
   const kept = keptAccount();
   if (kept) {
     try {
       return await send('login', kept, shownName());
     } catch (error) {
-      // Refused: it was deleted, or the accounts of this computer were lost.
+      // The service refuses if the account was deleted or the accounts of this computer were lost.
       if (!hasStatus(error, 401)) throw error;
     }
   }
   try {
     return await send('register', kept ?? makeAccount(), shownName());
   } catch (error) {
-    // An older one has the name, and its password is gone.
+    // An older account has this name, and its password is lost.
     if (!hasStatus(error, 409)) throw error;
     return send('register', makeAccount(`-${randomBytes(3).toString('hex')}`), shownName());
   }

@@ -1,6 +1,6 @@
 import type { Stop } from '@brenvik/shared-types';
 
-/** Those who want to hear of one thing. */
+/** The listeners of one event. */
 export function createListeners<Args extends readonly unknown[]>() {
   const listeners = new Set<(...args: Args) => void>();
   return {

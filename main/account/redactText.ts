@@ -2,10 +2,10 @@ import { homedir } from 'node:os';
 import { basename } from 'node:path';
 import { scrub } from '@brenvik/shared-types/scrub';
 
-/** Longer texts cost time and are cut to far less afterwards. */
+/** Longer texts are cut before the slow replacements; reports keep far less anyway. */
 const MOST_READ = 20_000;
 
-/** Takes out of an error's text what says who the user is and what they work on. */
+/** Removes names, paths and secrets from the text of an error. */
 export function redactText(text: string, home = homedir()): string {
   const addresses: string[] = [];
   const userName = basename(home);

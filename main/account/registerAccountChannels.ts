@@ -16,14 +16,14 @@ import { startTokenRefresh } from './authToken';
 import { cancelLogin, login, loginWithEmail } from './signIn';
 import { reportError, trackFromRenderer } from './telemetry';
 
-/** Every editor window shows the account as it is now, or goes back to the sign-in screen. */
+/** Sends the state of the account to every editor window. */
 function tellWindows(): void {
   for (const window of getTrackedWindows()) {
     sendToPage(window, 'auth:stateChanged', currentAuthState());
   }
 }
 
-/** The account belongs to this process alone: pages ask, and never see its token. */
+/** The channels of the account. Pages never see its token. */
 export function registerAccountChannels(): void {
   hostHandle('auth:login', (_event, way) => login(way));
   hostHandle('auth:loginWithEmail', (_event, ...sent) => loginWithEmail(...sent));

@@ -24,7 +24,7 @@ function keyForSealing(): Buffer {
   try {
     return readKey();
   } catch {
-    // What an older key sealed is lost with it; the next sign-in writes it anew.
+    // Tokens that were sealed with a lost key cannot be opened. The next sign-in stores a new one.
     const key = randomBytes(KEY_BYTES);
     ensureDirectories(STATE_DIR);
     writeFileWholeSync(keyFile, key, PRIVATE_FILE);
@@ -32,7 +32,7 @@ function keyForSealing(): Buffer {
   }
 }
 
-/** Base64 text; fails when no key can be kept. */
+/** Base64 text. Throws if the key cannot be stored. */
 export function seal(text: string): string {
   const iv = randomBytes(IV_BYTES);
   const cipher = createCipheriv(CIPHER, keyForSealing(), iv);

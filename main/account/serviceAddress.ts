@@ -1,16 +1,16 @@
 import { join } from 'node:path';
 import { STATE_DIR } from '../stateDir';
 
-/** The account service of the public builds belongs here; there is none yet. */
+/** The address of the public account service. There is none yet. */
 const BUILT_IN_ADDRESS = '';
 const address = process.env.BRENVIK_API_URL || BUILT_IN_ADDRESS;
 
-/** Without an address, this process answers the account routes itself. */
+/** Without an address, this process runs an account service of its own. */
 export const staysOnComputer = address === '';
 
 let ownService: Promise<string> | undefined;
 
-/** The base address; routes such as "/user/me" are appended to it. The first call may start the own service. */
+/** The base address for routes such as "/user/me". The first call may start the account service of this process. */
 export function apiUrl(): Promise<string> {
   if (!staysOnComputer) return Promise.resolve(address);
   ownService ??= startOwnService().catch((error) => {

@@ -4,12 +4,12 @@ import { apiUrl } from './serviceAddress';
 export interface ServiceRequest {
   readonly method?: 'GET' | 'POST' | 'DELETE';
   readonly body?: object;
-  /** Empty: nobody is signed in. */
+  /** "" if nobody is signed in. */
   readonly token?: string;
   readonly timeoutMs?: number;
 }
 
-/** One request in the form that every route of the account service takes. The limit holds for reading the answer too. */
+/** Sends one request to the account service. The time limit includes reading the answer. */
 export async function requestService(
   path: string,
   { method = 'GET', body, token, timeoutMs = 10_000 }: ServiceRequest = {},

@@ -18,7 +18,7 @@ const PROVIDERS: readonly string[] = ['google', 'apple', 'github'] satisfies Sig
 const isProvider = (way: string): way is SignInProvider => PROVIDERS.includes(way);
 const CANCELLED = 'Authentication cancelled';
 
-/** The sign-in that waits for the browser or for what follows from it; a new one takes its place. */
+/** The sign-in in progress. A new one cancels it. */
 let current: AbortController | undefined;
 
 export function cancelLogin(): void {
@@ -26,7 +26,7 @@ export function cancelLogin(): void {
   current = undefined;
 }
 
-/** By e-mail the password travels in the body of one request and stays nowhere. */
+/** Sends the password in the body of one request. It is not stored. */
 function sendEmail(mode: string, email: string, password: string, name?: string): Promise<Fields> {
   return mode === 'register'
     ? apiFetch('/auth/email/register', { method: 'POST', body: { email, password, name } })
@@ -96,6 +96,6 @@ async function loginInBrowser(provider: SignInProvider): Promise<SignInAnswer> {
   const { code, ...rest } = callback;
   const body = provider === 'github' ? { code } : { code, ...rest };
   const answer = await apiFetch(`/auth/${provider}`, { method: 'POST', body });
-  // Cancelled while the service looked at the code: nobody wants to be signed in by it any more.
+  // The user may have cancelled while the service checked the code.
   return sign.signal.aborted ? failure(CANCELLED) : finishLogin(answer, provider);
 }

@@ -39,7 +39,7 @@ let flight: Promise<void> | undefined;
 let timer: NodeJS.Timeout | undefined;
 let lastFocusFlush = 0;
 
-/** A value that stays with this installation; one that cannot be kept serves for this run. */
+/** A random value of this installation. If it cannot be stored, it is valid for this run. */
 function keptValue(name: string, form: RegExp, make: () => string): string {
   const path = join(STATE_DIR, name);
   try {
@@ -53,7 +53,7 @@ function keptValue(name: string, form: RegExp, make: () => string): string {
     ensureDirectories(STATE_DIR);
     writeFileWholeSync(path, made, PRIVATE_FILE);
   } catch {
-    // The next start makes another.
+    // The next start creates another one.
   }
   return made;
 }
@@ -69,7 +69,7 @@ function isOn(): boolean {
   }
 }
 
-/** Numbers, flags and short texts pass; whatever could carry more does not. */
+/** Only numbers, flags and short texts are sent. */
 function cleanValue(value: unknown): unknown {
   if (typeof value === 'number') {
     return Number.isFinite(value) ? Math.round(value * 100) / 100 : undefined;
@@ -91,7 +91,7 @@ export function track(name: string, properties?: Properties): void {
   queue = [...queue, { name, at: Date.now(), ...(props && { props }) }].slice(-MAX_QUEUE);
 }
 
-/** Pages have a narrow door: their own events, and no texts. */
+/** Pages may only send their own events, without texts. */
 export function trackFromRenderer(name: string, properties?: Properties): void {
   if (!/^ui\.[a-z\d_.:-]{1,60}$/.test(name)) return;
   const plain = Object.entries(properties ?? {}).filter(([, value]) =>
@@ -100,7 +100,7 @@ export function trackFromRenderer(name: string, properties?: Properties): void {
   track(name, Object.fromEntries(plain));
 }
 
-/** The program of a command line, without its arguments and without where it lies. */
+/** The name of the program in a command line, without its folder and its arguments. */
 export function programOf(command: unknown): string | undefined {
   const words = typeof command === 'string' ? command.trim().split(/\s+/) : [];
   const first = words.find((word) => !/^([A-Za-z_]\w*=.*|env|sudo)$/.test(word));
@@ -108,7 +108,7 @@ export function programOf(command: unknown): string | undefined {
   return /^[\w.+-]{1,32}$/.test(program) ? program : undefined;
 }
 
-/** The same project reads the same in every report of this installation, and nobody can tell its path from it. */
+/** An id for a project that is the same in all reports of this installation and does not reveal the path. */
 export function projectRef(projectPath: unknown): string | undefined {
   if (typeof projectPath !== 'string' || !projectPath) return undefined;
   const makeKey = () => randomBytes(32).toString('hex');
@@ -116,7 +116,7 @@ export function projectRef(projectPath: unknown): string | undefined {
   return createHmac('sha256', projectKey).update(projectPath).digest('hex').slice(0, 12);
 }
 
-/** What is counted of the workspace's feed; no other kind is. */
+/** The events of the workspace's feed that are counted. */
 const FEED_EVENTS: Readonly<Record<string, (event: Properties) => readonly [string, Properties?]>> =
   {
     'terminal-opened': () => ['terminal.open'],
@@ -166,7 +166,7 @@ export function setServerTelemetry(isEnabled: boolean): void {
   if (!isEnabled) queue = [];
 }
 
-/** Sends what waits. Whoever asks while a batch is under way waits for that one. */
+/** Sends the waiting events. Calls during a batch wait for that batch. */
 export function flush(timeoutMs?: number, token?: string): Promise<void> {
   flight ??= sendBatch(token ?? getToken(), timeoutMs).finally(() => {
     flight = undefined;
@@ -182,10 +182,10 @@ async function sendBatch(token: string, timeoutMs?: number): Promise<void> {
   const events = queue.slice(0, MAX_BATCH);
   const body = { ...clientInfo(), events };
   const request = { method: 'POST', body, token, timeoutMs } as const;
-  // Without an answer, and while the service is in trouble, the events wait for the next batch.
+  // If the service does not answer or has a fault, the events stay for the next batch.
   const response = await requestService('/telemetry/batch', request).catch(() => undefined);
   if (!response || !(response.ok || [400, 401, 403].includes(response.status))) return;
-  // A full queue has dropped some of the sent events already.
+  // If the queue was full, some of the sent events are no longer in it.
   const sent = new Set(events);
   queue = queue.filter((event) => !sent.has(event));
   const answer = fieldsOf(response.ok && (await response.json().catch(() => undefined)));
@@ -197,12 +197,12 @@ function asError(thrown: unknown): Error {
   const error = new Error(
     typeof thrown === 'string' ? thrown : JSON.stringify(thrown ?? 'unknown'),
   );
-  // Its stack would lead here, not to the fault.
+  // This stack would lead here, not to the fault.
   error.stack = '';
   return error;
 }
 
-/** Reports one error once in a run, without names, paths and secrets. Never fails. */
+/** Reports an error, the same one only once in a run, without names, paths and secrets. Never throws. */
 export function reportError(thrown: unknown, source: ErrorSource, context?: Properties): void {
   try {
     if (reportedErrors.size >= ERROR_BUDGET || !isOn()) return;
@@ -219,7 +219,7 @@ export function reportError(thrown: unknown, source: ErrorSource, context?: Prop
     const body = { ...clientInfo(), source, message, stack, ...(props && { context: props }) };
     void requestService('/telemetry/error', { method: 'POST', body, token }).catch(() => {});
   } catch {
-    // A report must not become an error of its own, or it would report itself.
+    // An error in here would be reported again, without end.
   }
 }
 
@@ -241,7 +241,7 @@ export function startTelemetry(tokenSource: () => string): void {
   onCompanionTracked(watch);
 }
 
-/** The app quits as soon as the last batch is out, and at the latest after three seconds. */
+/** Sends the last batch, in at most three seconds. */
 export async function stopTelemetry(): Promise<void> {
   clearInterval(timer);
   track('app.quit');

@@ -1,6 +1,6 @@
 import { type Fields, fieldsOf, textOf } from '@brenvik/shared-types';
 
-/** What the token says of itself. Only the service checks the signature; here it tells the date and the name. */
+/** The claims in a token. Only the service checks the signature, so they serve for the date and the name alone. */
 export function tokenClaims(token: string): Fields {
   try {
     return fieldsOf(JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString()));

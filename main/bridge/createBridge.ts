@@ -9,7 +9,7 @@ import type { PageShell } from '@brenvik/shell/contract';
 import { zoomFactor, zoomLevel } from '../zoom';
 import { createPatterns, type Patterns } from './patterns';
 
-/** Builds the object through which a page reaches everything else. It is fixed from then on. */
+/** Builds the frozen object through which a page reaches the rest of the system. */
 export function createBridge(shell: PageShell): Bridge {
   const patterns = createPatterns(shell);
   const { call, subscribe, methods } = patterns;
@@ -80,7 +80,7 @@ export function createBridge(shell: PageShell): Bridge {
     zoom: {
       setLevel: (level) => {
         shell.setZoom(zoomFactor(level));
-        // An unsaved level still holds for this page.
+        // The page keeps the level even if it cannot be saved.
         call(IPC.settings.updatePreferences)({ zoomLevel: level }).catch(() => undefined);
       },
       getLevel: () => zoomLevel(shell.getZoom()),
@@ -127,7 +127,7 @@ const filesIn = (folder: string, paths: string): ProjectFile[] =>
     relativePath,
   }));
 
-/** The host sends each call on to the project's provider, which may take more arguments than ours names. */
+/** The host passes each call on to the project's provider, which may take more arguments than our types have. */
 function scmMethods(shell: PageShell): Bridge['scm'] {
   return Object.fromEntries(
     Object.entries(IPC.scm).map(([key, channel]) => [
@@ -204,7 +204,7 @@ function providerMethods({ call, send, subscribe, methods }: Patterns): Bridge['
   };
 }
 
-/** Without the wishes of paired clients: those reach a page as events. */
+/** Without the requests of paired clients, which reach a page as events. */
 function remoteMethods({ methods }: Patterns): Bridge['remote'] {
   const {
     openProject: _openProject,
@@ -224,7 +224,7 @@ function pathOf(shell: PageShell, file: object): string {
     const path = shell.pathOf(file as Parameters<PageShell['pathOf']>[0]);
     if (path) return path;
   } catch {
-    // Not a file that the shell knows; it may still name its path itself.
+    // The shell does not know this file, but it may have a path of its own.
   }
   const own = (file as { path?: unknown } | null)?.path;
   return typeof own === 'string' ? own : '';

@@ -32,7 +32,7 @@ const EVENT_ARGUMENTS: Readonly<Several> = {
 };
 const eventArguments = new Map<string, number>(Object.entries(EVENT_ARGUMENTS));
 
-/** What fires several times a second, or leaves nothing to answer. */
+/** Messages without an answer. */
 const ONE_WAY: Readonly<Record<Exclude<keyof Messages, `desktopHost:${string}`>, true>> = {
   'menu:setState': true,
   'browser:bounds': true,
@@ -57,7 +57,7 @@ const SYNCHRONOUS: Readonly<Record<keyof SyncMessages, true>> = {
   'state:saveProjectSync': true,
   'chat:saveSessionsSync': true,
 };
-/** Sent by one window and heard by all. */
+/** Messages that the desktop process passes on to all windows. */
 const RELAYED: readonly string[] = ['assistant:voiceMeter', 'assistant:puckCommand'];
 
 const eventMethod = (key: string) =>
@@ -65,9 +65,9 @@ const eventMethod = (key: string) =>
 
 export type Patterns = ReturnType<typeof createPatterns>;
 
-/** The ways in which a page talks to the system, each made in one place. */
+/** Builds the methods of the bridge from their channels. */
 export function createPatterns(shell: PageShell) {
-  /** Exactly the arguments of the channel: a left-out one keeps its place, a click event handed on by accident stays here. */
+  /** Exactly as many arguments as the channel has. Others, such as a click event passed by accident, are dropped. */
   function fitting(channel: string, args: readonly unknown[]): unknown[] {
     return Array.from({ length: argumentCount(channel) ?? 0 }, (_, index) => args[index]);
   }

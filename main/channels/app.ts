@@ -10,15 +10,15 @@ import { appVersion, isPackaged } from '../version';
 import { getFocusedOrFirstWindow } from '../windowManager';
 import { takeEmptyFlag, takeInitialProject } from '../windows';
 
-/** What was asked to open, in the order of the requests, until a page asks for it. */
+/** Paths to open, in the order of the launches. A page takes them when it has loaded. */
 let heldPaths: string[] = [];
-/** Their pages have restored their projects, and listen. */
+/** Windows whose page has restored its projects and handles events. */
 const listening = new WeakSet<ShellWindow>();
-/** Paths that a listening page was told of. If it is loaded again before it has stored them, it gets them again. */
+/** Paths that were just sent to a page. If it is reloaded before it has stored them, it gets them again. */
 const toldPaths = new Set<{ readonly window: ShellWindow; readonly path: string }>();
 const STORED_MS = 5_000;
 
-/** A page that still loads, or waits for the sign-in, hears of the path when it asks. */
+/** Opens a path in the window, or keeps it until a page has loaded. */
 export function openPath(path: string, window?: ShellWindow): void {
   if (window && listening.has(window)) void tell(window, path);
   else heldPaths.push(path);
@@ -46,7 +46,7 @@ function takePaths(window: ShellWindow | undefined): string | null {
   }
   if (!first) return null;
   const project = projectOf(first);
-  // The page begins with the project; the file follows.
+  // The page opens the project first, then the file.
   if (window && project !== first) openInWindow(window, first);
   return project;
 }

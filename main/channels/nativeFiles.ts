@@ -19,7 +19,7 @@ const IMAGE_EXTENSIONS = Object.keys(CHAT_ATTACHMENT_MIME_BY_EXTENSION).map((dot
   dotted.slice(1),
 );
 
-/** A folder that exists is opened as it is. */
+/** Asks for the path of a new project and creates its folder. The user may also open an existing folder. */
 async function newProjectFolder(parent: ShellWindow, name: string): Promise<string | null> {
   const { system } = currentShell();
   for (let startAt = join(homedir(), name); ; ) {
@@ -51,7 +51,7 @@ async function createFolder(folder: string): Promise<string> {
   }
 }
 
-/** Dialogs need a person at this computer and a window to belong to. */
+/** Handlers that show a dialog of the desktop. */
 export function registerNativeFileHandlers(): void {
   hostHandle('dialog:openFolder', async () => {
     const parent = getFocusedOrFirstWindow();
@@ -59,7 +59,7 @@ export function registerNativeFileHandlers(): void {
     const [folder] = await currentShell().system.pick(parent, {
       title: 'Select Project Folder',
       kind: 'openFolder',
-      // Otherwise the system begins with the last used files, and a new user has none.
+      // Without it the dialog starts with recently used files, which a new user does not have.
       startAt: join(homedir(), '/'),
     });
     return folder ?? null;
@@ -78,7 +78,7 @@ export function registerNativeFileHandlers(): void {
       filters: [{ name: 'Images', extensions: IMAGE_EXTENSIONS }],
     });
     if (chosen.length === 0) return [];
-    // The host checks them, in whichever process it runs.
+    // The host checks the files, in this process or in the service.
     const request = { paths: chosen, worktreePath: input?.worktreePath };
     const outcomes = await pageCalls.request(parent, 'fs:resolveAttachments', [request]);
     return outcomes as AttachmentOutcome[];

@@ -3,8 +3,8 @@ import { hostHandle } from '../host';
 import { getFocusedOrFirstWindow, sendToPage } from '../windowManager';
 
 /**
- * A paired phone wishes a change of the workspace. The page owns projects and terminals, so the wish is checked and
- * handed to the window the user sees. `refusals` has a sentence for each argument that is missing.
+ * Passes a request of a paired phone to the current window, because the page owns projects and terminals. `refusals`
+ * has one sentence for each argument, for the case that it is missing.
  */
 function pass<C extends keyof Events>(
   channel: C,
@@ -12,7 +12,7 @@ function pass<C extends keyof Events>(
   ...args: Events[C]
 ): Result {
   const refused = refusals.find(
-    (_, place) => typeof args[place] !== 'string' || args[place] === '',
+    (_, index) => typeof args[index] !== 'string' || args[index] === '',
   );
   if (refused) return failure(refused);
   const window = getFocusedOrFirstWindow();

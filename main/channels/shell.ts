@@ -8,16 +8,16 @@ import { currentShell } from '../currentShell';
 import { hostHandle } from '../host';
 import { openExternal } from '../openExternal';
 
-/** Pages may only point into the user's home folder. */
+/** Pages may only use paths in the user's home folder. */
 export function safeShellPath(path: string, home = homedir()): string {
-  // An empty one would stand for the folder that the app was started in.
+  // `resolve` would turn an empty path into the working directory.
   if (path === '' || path.includes('\0')) throw new Error('Invalid path');
   const resolved = resolve(path);
   if (!isWithinFolder(resolved, home)) throw new Error('Access denied');
   return resolved;
 }
 
-/** A link named like a document but pointing at a program would run the program, so a file opens as what it is. */
+/** The real path of a file. A link named like a document could lead to a program, which opening it would run. */
 export async function openableFile(
   path: string,
   home = homedir(),

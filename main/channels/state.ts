@@ -42,14 +42,14 @@ export function registerStateChannels(): void {
     return isSaved;
   });
   hostHandle('state:setOpenProjects', ({ window }, paths, activeProjectPath) => {
-    // A paired device has tabs of its own.
+    // Only the tabs of windows are stored, not those of paired devices.
     if (window) {
       const open = noteOpenProjects(window, paths);
       updateGlobalState(
         (state) => ({
           ...state,
           ...open,
-          // A window without projects leaves the choice to the others.
+          // A window without projects does not change which project is active.
           activeProjectPath:
             activeProjectPath ??
             (open.openProjectPaths.length > 0 ? state.activeProjectPath : null),
@@ -68,7 +68,7 @@ export function registerStateChannels(): void {
     return done;
   });
 
-  // The last writes of a page that unloads: it waits for the answer, and false tells it that nothing was kept.
+  // A page sends these while it unloads, and waits for the answer. False: it was not saved.
   handleSync('state:saveSync', (window, [state]) =>
     isRecord(state) ? saveWindowState(state as SavedState, window) : false,
   );

@@ -4,7 +4,7 @@ import { hostHandle } from '../host';
 import { getTrackedWindows, sendToPage } from '../windowManager';
 import { closeWindow, createWindow, markWindowEmpty, setInitialProject } from '../windows';
 
-/** The first other window below the point; which one lies on top cannot be told. */
+/** The first other window at this point of the screen. Which window is on top is not known. */
 export function windowAt(
   x: number,
   y: number,
@@ -36,7 +36,7 @@ export function registerWindowChannels(): void {
     const target = windowAt(x, y, getTrackedWindows(), window);
     if (!target) return { transferred: false };
     sendToPage(target, 'window:projectAdded', path);
-    // A page that is just loading again would miss it, and the project would be in no window.
+    // A page that is being reloaded misses the event, and the project would be in no window.
     if (!(await target.hasHandled())) return { transferred: false };
     if (window) sendToPage(window, 'window:projectRemoved', path);
     return { transferred: true };

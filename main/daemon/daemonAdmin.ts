@@ -18,7 +18,7 @@ async function readStatus() {
   const managedByLaunchAgent = await daemonManager.isManagedByLaunchAgent();
   return { ...told, port: daemonManager.getPort(), managedByLaunchAgent };
 }
-/** The failure travels in the answer, never as a failed request. */
+/** Pages get the failure as an answer, not as a failed request. */
 const unreachable = (error: unknown) => ({ ok: false as const, error: messageOf(error) });
 
 async function status(): Promise<ServiceStatus> {
@@ -49,7 +49,7 @@ async function inventory(): Promise<ServiceInventory> {
   }
 }
 
-/** Success only when it is gone: the launch agent ends what it started, the rest is asked to stop. */
+/** Succeeds only if the service is gone afterwards. */
 async function stop() {
   try {
     await daemonManager.launchAgent.bootout();

@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** What the background service writes down of itself. It is read afresh at every use: the service may have restarted. */
+/** The files in which the background service announces itself. They are read at every use, because it may have restarted. */
 export function createDaemonFiles(stateDir: string, env: NodeJS.ProcessEnv) {
   const read = (name: string) => {
     try {
@@ -11,7 +11,7 @@ export function createDaemonFiles(stateDir: string, env: NodeJS.ProcessEnv) {
     }
   };
   return {
-    /** "" while there is none. */
+    /** "" if there is none. */
     getToken: () => read('daemon.token'),
     getPort(): number {
       const port = Number.parseInt(read('daemon.port'), 10);

@@ -40,14 +40,14 @@ const CLOCK_ERROR_MS = 2_000;
 const MAX_ATTEMPTS = 3;
 const MANAGED_KNOWN_MS = 5 * 60_000;
 
-/** Finds, starts, stops and restarts the background service of this state directory, and tells it from any other. */
+/** Finds, starts, stops and restarts the background service of this state directory. */
 export function createDaemonManager(options: DaemonOptions) {
   const { platform, env, stateDir, execPath, entry, run } = options;
   const { getToken, getPort, getPid, announcedAt } = createDaemonFiles(stateDir, env);
   const launchAgent = createLaunchAgent(options);
   const windowsTask = createWindowsTask(options);
   let startAttempts = 0;
-  /** It was left running, because work goes on in it. */
+  /** A service of another version that was left running because it has work. */
   let stale: StaleService | null = null;
   let isStopWanted = false;
   let managed: { at: number; answer: boolean } | null = null;
@@ -55,15 +55,15 @@ export function createDaemonManager(options: DaemonOptions) {
   const inTurn = createTurns();
 
   const getBaseUrl = () => `http://127.0.0.1:${getPort()}`;
-  // A listener that is not ours could send us on to another place.
+  // Another program on the port could redirect the request.
   const askHealth = () =>
     fetch(`${getBaseUrl()}/health`, { redirect: 'error', signal: AbortSignal.timeout(ANSWER_MS) });
   const processCheck = { platform, env, execPath, entry, run };
   const isOurs = (pid: number) => isOurDaemon(pid, processCheck);
 
-  /** This state directory's own service, if it answers: what answers must be the process of our pid file. */
+  /** The service of this state directory, if it answers. The answer must come from the process in our pid file. */
   async function health(): Promise<DaemonHealth | null> {
-    // None has announced itself: whatever has the port may keep us waiting for an answer.
+    // Without a pid file no service runs. Another program on the port could keep us waiting.
     if (getPid() === undefined) return null;
     try {
       const response = await askHealth();
@@ -100,7 +100,7 @@ export function createDaemonManager(options: DaemonOptions) {
     return false;
   }
 
-  /** A request with the token, which goes to our own service and to nobody else. */
+  /** A request with the token. It is sent only after the service has been verified. */
   async function fetchFromDaemon(path: string, init: RequestInit = {}): Promise<Response> {
     if (!(await isRunning())) throw new Error("Brenvik's background service is not running.");
     const headers = new Headers(init.headers);
@@ -125,7 +125,7 @@ export function createDaemonManager(options: DaemonOptions) {
     return { agents, hqBusy, hostTurns };
   }
 
-  /** Nothing runs that a restart would cut off. What cannot be told counts as busy. */
+  /** Whether a restart would end nothing. A service that does not answer counts as busy. */
   async function idle(): Promise<boolean> {
     const told = await info();
     if (!told) return false;
@@ -133,7 +133,7 @@ export function createDaemonManager(options: DaemonOptions) {
     return terminals + agents + hqBusy + hostTurns === 0;
   }
 
-  /** False: none runs, and none is on its way. Of two services started at once the late one could outlive the first. */
+  /** False if no service runs and none can still come up. Calls at the same time share one start. */
   function start(): Promise<boolean> {
     starting ??= inTurn(startOne).finally(() => {
       starting = undefined;
@@ -166,7 +166,7 @@ export function createDaemonManager(options: DaemonOptions) {
     return await startDetached();
   }
 
-  /** A service that does not answer may only have been paused. One that hangs keeps every other from starting. */
+  /** Resumes a service that was paused. One that still does not answer is ended, because it holds the lock of the directory. */
   async function wakeOrEnd(): Promise<DaemonHealth | null> {
     const pid = await findProcess();
     if (pid === undefined) return null;
@@ -177,7 +177,7 @@ export function createDaemonManager(options: DaemonOptions) {
     return null;
   }
 
-  /** Through the system's own facility, which also starts the service the next time the user signs in. */
+  /** Registers the service with the system, which also starts it when the user signs in. */
   async function startAtSignIn(): Promise<boolean> {
     if (env.BRENVIK_DAEMON_NO_LAUNCHD === '1') return false;
     if (platform === 'darwin') {
@@ -194,7 +194,7 @@ export function createDaemonManager(options: DaemonOptions) {
     return false;
   }
 
-  /** False: each one that was started has failed, and none may still come up late. */
+  /** False if every started process has failed and none can still come up. */
   async function startDetached(): Promise<boolean> {
     let mayCome = false;
     while (startAttempts < MAX_ATTEMPTS && !(await isRunning())) {
@@ -221,7 +221,7 @@ export function createDaemonManager(options: DaemonOptions) {
       const service = spawn(runnerPath, [serverEntry], {
         detached: true,
         stdio: ['ignore', ...logs],
-        // Not the folder in which the app was started: that one may be removed while the service runs.
+        // The folder in which the app was started may be removed while the service runs.
         cwd: workingDir,
         env: { ...env, ...runnerEnv },
         windowsHide: true,
@@ -230,7 +230,7 @@ export function createDaemonManager(options: DaemonOptions) {
       service.unref();
       return service;
     } catch {
-      // The next attempt tries again; after the last one the app goes on without a service.
+      // The caller tries again, and after the last attempt the app runs without a service.
       return undefined;
     } finally {
       for (const log of logs) closeSync(log);
@@ -244,30 +244,30 @@ export function createDaemonManager(options: DaemonOptions) {
     workingDir: dirname(entry),
   });
 
-  /** Stops the service however it was started. A process that is not surely ours never gets a signal. */
+  /** Stops the service, however it was started. Only a process that was verified as ours gets a signal. */
   async function stopRunning(pid?: number, patienceMs = 8_000): Promise<void> {
     const isThisDirs = pid !== undefined && pid === getPid();
     if (launchAgent.isInstalled() && (await launchAgent.isLoaded())) {
-      // Profiles share the job: while another one's service answers, the job is that one's.
+      // All profiles share one job. If another profile's service answers, the job belongs to that one.
       if (isThisDirs || !(await portAnswers())) await launchAgent.bootout();
     }
     if (pid === undefined || !(await isOurs(pid))) return;
     if (platform === 'win32') await askToShutDown();
     else signal(pid, 'SIGTERM');
-    // A paused process hears of nothing else.
+    // A paused process handles the signal only after it was resumed.
     if (platform !== 'win32') signal(pid, 'SIGCONT');
     if (await isGone(pid, patienceMs)) return;
     signal(pid, 'SIGKILL');
     await isGone(pid, 1_000);
   }
 
-  /** Windows knows no gentle signal; the service finishes its work when it is asked over its door. */
+  /** Windows has no signal for an orderly end, so the service is asked over HTTP. */
   async function askToShutDown(): Promise<void> {
     const request = { method: 'POST', signal: AbortSignal.timeout(ANSWER_MS) };
     await fetchFromDaemon('/shutdown', request).catch(() => {});
   }
 
-  /** Tells whether it is gone. */
+  /** Resolves to whether the service is gone. */
   function stopIfRunning(): Promise<boolean> {
     isStopWanted = true;
     return inTurn(async () => {
@@ -304,7 +304,7 @@ export function createDaemonManager(options: DaemonOptions) {
     stopIfRunning,
     restart,
     staleDaemon: () => stale,
-    /** It was stopped on purpose, or is being stopped: nobody is to start it again for that. */
+    /** The user stopped the service, so it must not be revived. */
     isStopWanted: () => isStopWanted,
     isManagedByLaunchAgent,
     getToken,
@@ -317,11 +317,11 @@ export function createDaemonManager(options: DaemonOptions) {
 }
 export type DaemonManager = ReturnType<typeof createDaemonManager>;
 
-/** Started by the system, the service has a near-empty environment: without these it would look for another state. */
+/** The system starts the service with almost no environment. These variables lead it to the right state directory. */
 function nodeRunEnv({ appVersion: version, env, stateDir }: DaemonOptions): Record<string, string> {
   const names = env.BRENVIK_DEV === '1' ? ['BRENVIK_DEV', 'BRENVIK_PROFILE'] : [];
   const passed = names.flatMap((name) => (env[name] ? [[name, env[name]] as const] : []));
-  // Whole, because the service works in another folder than the app.
+  // A full path, because the service has another working directory than the app.
   const isChosen = env.BRENVIK_STATE_DIR || env.BRENVIK_HOME;
   return {
     BRENVIK_APP_VERSION: version,
@@ -330,7 +330,7 @@ function nodeRunEnv({ appVersion: version, env, stateDir }: DaemonOptions): Reco
   };
 }
 
-/** One that gave way to another is no failure: that one will answer. */
+/** A process that found another service running has not failed: the other one answers. */
 const hasEndedBadly = ({ pid, exitCode, signalCode }: ChildProcess) =>
   pid === undefined || signalCode !== null || (exitCode !== null && exitCode !== RUNS_ALREADY);
 
@@ -355,7 +355,7 @@ export const daemonManager = createDaemonManager({
   home: homedir(),
   stateDir: STATE_DIR,
   execPath: process.execPath,
-  // Only the app's own installation: a folder that it is started in could bring a script of its own.
+  // The script of the app's own installation. The working directory could contain someone else's.
   entry: serviceEntry,
   appVersion: serviceVersion(),
   run: runTool,

@@ -15,16 +15,16 @@ interface UpgradeParts {
 
 const FIRST_CHECK_MS = 15_000;
 const CHECK_MS = 120_000;
-/** A terminal that printed this recently may be in use, even with nothing running in it: typing echoes. */
+/** A terminal that printed this recently may be in use, even if no program runs in it: typed keys are printed too. */
 const QUIET_MS = 120_000;
 const COME_BACK_MS = 30_000;
 
-/** Whether a restart would take something from the user: a command, or what is being typed. */
+/** Whether a restart would end a command or lose what is being typed. */
 export function isTerminalBusy({ hasShellChildren, lastActivityAt }: TerminalRecord, now: number) {
   return hasShellChildren !== false || !lastActivityAt || lastActivityAt > now - QUIET_MS;
 }
 
-/** Brings the service onto the app's version as soon as nothing runs in it; every terminal comes back with a new shell. */
+/** Restarts a service of another version as soon as nothing runs in it. Every terminal gets a new shell. */
 export function createDaemonUpgrade({
   client,
   manager,
@@ -38,7 +38,7 @@ export function createDaemonUpgrade({
     return Array.isArray(list) ? list : null;
   }
 
-  /** Null: it cannot be told, and counts as busy. */
+  /** Null if the service does not answer; callers treat that as busy. */
   async function daemonWork(): Promise<ServiceWork | null> {
     const [terminals, work] = await Promise.all([listTerminals(), manager.work()]);
     if (!terminals || !work) return null;
@@ -56,8 +56,7 @@ export function createDaemonUpgrade({
     if (isRestarting) return failure('The background service is already restarting.');
     isRestarting = true;
     try {
-      // A host in this process has its terminals here, where the restart does not reach them. A service that was
-      // stopped has written its own down.
+      // A restart does not touch the terminals of a host in this process. A stopped service has already saved its own.
       if (hostIsThere() && (await manager.isRunning())) {
         await client.invoke('desktopHost.prepareRestart');
       }
@@ -73,7 +72,7 @@ export function createDaemonUpgrade({
     }
   }
 
-  /** Asked before the restart, so that the connection that counts is the new service's. */
+  /** Called before the restart, so that only the connection to the new service counts. */
   function cameBack(): Promise<boolean> {
     return new Promise((answer) => {
       const late = setTimeout(() => {

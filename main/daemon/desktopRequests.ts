@@ -2,7 +2,7 @@ import type { Notice } from '@brenvik/host';
 import { fieldsOf } from '@brenvik/shared-types';
 import { desktopServices } from '../desktopServices';
 
-/** What the host may have done in the built-in browser. */
+/** The methods of the built-in browser that the host may call. */
 const BROWSER_METHODS: ReadonlySet<string> = new Set([
   'openPage',
   'control',
@@ -21,7 +21,7 @@ const BROWSER_METHODS: ReadonlySet<string> = new Set([
 
 const textOr = (value: unknown, other: string) => String(value ?? other);
 
-/** Runs what a host in the background service asks of this desktop; nothing beyond this list. */
+/** Runs the services of the desktop that a host in the background service may ask for. */
 export async function runService(name: string, args: readonly unknown[]): Promise<unknown> {
   const [first, second] = args;
   if (name.startsWith('browser.')) {

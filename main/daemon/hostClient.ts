@@ -4,11 +4,11 @@ import WebSocket from 'ws';
 import { daemonManager } from './daemonManager';
 import { PendingCalls } from './pendingCalls';
 
-/** Where the background service is, and whether it is ours. Asked afresh at every attempt. */
+/** Finds and verifies the background service. Asked at every attempt to connect. */
 export interface ServiceAddress {
   getPort(): number;
   getToken(): string;
-  /** Null: whatever listens there is not the service of this state directory, and gets no token. */
+  /** Null if the service of this state directory does not answer. Then no token is sent. */
   health(): Promise<object | null>;
 }
 
@@ -21,8 +21,8 @@ const INVOKE_TIMEOUT_MS = 15_000;
 const CONNECT_TIMEOUT_MS = 3_000;
 
 /**
- * The one control connection of this process to the background service. It comes back by itself after every drop, so
- * whoever must redo work then listens to "connect".
+ * The control connection of this process to the background service. It connects again by itself. A listener for
+ * "connect" can repeat what the service must know.
  */
 export class HostClient {
   private socket: WebSocket | undefined;
@@ -53,7 +53,7 @@ export class HostClient {
     this.pending.failAll('HostClient stopped');
   }
 
-  /** The service has just come up: the next attempt need not wait its turn. */
+  /** Connects without waiting for the next attempt, because the service is up. */
   connectNow(): void {
     if (!this.reconnect) return;
     clearTimeout(this.reconnect);
@@ -128,7 +128,7 @@ export class HostClient {
   }
 
   private connect(): WebSocket | undefined {
-    // Read after the check: a service that started meanwhile has written new ones.
+    // Read after the check, because a new service writes a new port and token.
     const address = `ws://127.0.0.1:${this.service.getPort()}/host`;
     const headers = { Authorization: `Bearer ${this.service.getToken()}` };
     try {
@@ -148,7 +148,7 @@ export class HostClient {
       if (isBinary) this.takeFrame(data as Buffer);
       else this.takeText(String(data));
     });
-    // A close follows every error and says all there is to do.
+    // "close" follows every error and is handled below.
     socket.on('error', () => {});
     socket.on('close', () => {
       const isCurrent = this.socket === socket;
@@ -190,7 +190,7 @@ export class HostClient {
 
 export const hostClient = new HostClient(daemonManager);
 
-/** An empty record for whatever is no JSON object. */
+/** Parses a JSON object. Anything else gives an empty record. */
 export function readRecord(text: string): Fields {
   try {
     return fieldsOf(JSON.parse(text));
@@ -199,7 +199,7 @@ export function readRecord(text: string): Fields {
   }
 }
 
-/** Bytes of one session: the kind, then channel and session id, each behind its length, then the data. */
+/** Reads the bytes of a session: the kind, channel and session id with their lengths, and the data. */
 export function readSessionFrame(bytes: Buffer) {
   if (bytes[0] !== SESSION_DATA) return undefined;
   const channel = readName(bytes, 1);

@@ -11,7 +11,7 @@ import { getTrackedWindows, onCompanionTracked, onWindowTracked } from '../windo
 import { daemonManager } from './daemonManager';
 import { runService } from './desktopRequests';
 import { hostClient } from './hostClient';
-import { type LinkRoad, MovedToApp, WindowLink } from './windowLink';
+import { type LinkOptions, MovedToApp, WindowLink } from './windowLink';
 
 const SERVICE_WAIT_MS = 30_000;
 const PORT_WAIT_MS = 5_000;
@@ -19,7 +19,7 @@ const FOCUS_REPORT_MS = 3_000;
 
 /** By the window's id; a page inside a window has no link of its own. */
 const links = new Map<number, WindowLink>();
-/** The channels that this process passes on because nobody here answers them. */
+/** The channels that go to the host because this process has no handler for them. */
 const forwarded = new Set<string>();
 const portWaiters = new Set<() => void>();
 let hostPort: number | undefined;
@@ -27,7 +27,7 @@ let hasFallenBack = false;
 let loadHostHere: (() => Promise<() => void>) | undefined;
 let focusTimer: NodeJS.Timeout | undefined;
 
-const road: LinkRoad = {
+const linkOptions: LinkOptions = {
   service: daemonManager,
   hostPort: () => hostPort,
   hasFallenBack: () => hasFallenBack,
@@ -36,8 +36,8 @@ const road: LinkRoad = {
 };
 
 /**
- * Ties every window to the host in the background service. Called once, after everything that this process answers
- * itself is registered: the rest is forwarded. When the service never comes, the host is loaded and started here.
+ * Connects every window with the host in the background service. Called once, after this process has registered its
+ * own handlers: all other channels are forwarded. If the service never answers, the host is loaded and started here.
  */
 export function connectToBackgroundHost(loadInAppHost: () => Promise<() => void>): void {
   loadHostHere = loadInAppHost;
@@ -84,7 +84,7 @@ async function forward(window: ShellWindow, channel: string, args: unknown[]): P
   }
 }
 
-/** A service that was stopped by hand stays down, whatever the pages ask by themselves, until somebody opens a shell. */
+/** After a stop by the user, only a new shell starts the service again, not the requests that pages repeat by themselves. */
 async function startForNewShell(): Promise<void> {
   if (await daemonManager.start().catch(() => false)) hostClient.connectNow();
   else await fallBack();
@@ -93,7 +93,7 @@ async function startForNewShell(): Promise<void> {
 function linkWindow(window: ShellWindow, isEditor: boolean): WindowLink {
   const known = links.get(window.id);
   if (known) return known;
-  const link = new WindowLink(window, isEditor, road);
+  const link = new WindowLink(window, isEditor, linkOptions);
   links.set(window.id, link);
   window.on('closed', () => {
     links.delete(window.id);
@@ -160,14 +160,14 @@ function whenPort(deadlineMs: number): Promise<boolean> {
   });
 }
 
-/** Two hosts must never write the same state: the service's stays down wherever one runs here. */
+/** Two hosts must not write the same state, so the service's host stops if one runs here. */
 export function stopHostInDaemon(): void {
   hostClient.invoke('desktopHost.stop').catch(() => {
-    // It is sent again at the next connection.
+    // It is sent again after the next connection.
   });
 }
 
-/** For the rest of this run; whoever knows that no service comes need not let the windows wait for it. */
+/** Moves the host into this process for the rest of the run. */
 export async function fallBack(): Promise<void> {
   const load = loadHostHere;
   if (!load) return;
@@ -180,11 +180,11 @@ export async function fallBack(): Promise<void> {
   clearInterval(focusTimer);
   if (hostClient.isConnected()) stopHostInDaemon();
   runHostInApp();
-  // The host takes its channels over before the links let go of the requests that wait on them.
+  // The host registers its channels before the links release the requests that wait for an answer.
   startHostHere();
   for (const link of links.values()) link.close();
   links.clear();
-  // The windows that open from now on look for no host elsewhere.
+  // Windows that open from now on must not connect to the service.
   hostPort = undefined;
   for (const channel of forwarded) removeHandler(channel);
   forwarded.clear();

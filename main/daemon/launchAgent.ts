@@ -22,7 +22,7 @@ export interface SignInOptions {
 const LAUNCHCTL = '/bin/launchctl';
 const SEARCH_PATH = '/opt/homebrew/bin:/usr/local/bin:/usr/bin:/bin:/usr/sbin:/sbin';
 
-/** A job is known by its label alone, so a developer's instance has its own and leaves the installed one running. */
+/** launchd knows a job by its label. A development instance has its own label, so that it leaves the installed service alone. */
 export const launchLabel = (env: NodeJS.ProcessEnv) =>
   env.BRENVIK_DEV === '1' ? 'com.brenvik.daemon.dev' : 'com.brenvik.daemon';
 
@@ -30,7 +30,7 @@ const escapeXml = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 const string = (text: string) => `<string>${escapeXml(text)}</string>`;
 
-/** The same configuration always gives the same text: it is compared with the file to see what has changed. */
+/** The same configuration always gives the same text, because the text is compared with the file. */
 export function launchPropertyList(
   { runnerPath, runnerEnv, serverEntry, workingDir }: LaunchConfig,
   { env, home, stateDir }: Pick<SignInOptions, 'env' | 'home' | 'stateDir'>,
@@ -72,7 +72,7 @@ ${variables.map(([name, value]) => `    <key>${escapeXml(name)}</key>\n    ${str
 `;
 }
 
-/** macOS starts the service at sign-in, and again after a crash. On other systems nothing here does anything. */
+/** Starts the service at sign-in, and again after a crash. Does nothing on other systems than macOS. */
 export function createLaunchAgent(options: SignInOptions, userId = process.getuid?.() ?? 0) {
   const { platform, env, home, stateDir, run } = options;
   const isMac = platform === 'darwin';
@@ -84,13 +84,13 @@ export function createLaunchAgent(options: SignInOptions, userId = process.getui
   const isInstalled = () => isMac && existsSync(file);
   const isLoaded = async () =>
     isMac && (await run(LAUNCHCTL, ['list', label]).catch(() => '')).includes(label);
-  /** Ends the service in order and forgets the job until it is installed again. */
+  /** Ends the service in order and unregisters the job until the next `install`. */
   async function bootout(): Promise<void> {
-    // A job that is not loaded fails, and is as gone as we want it.
+    // Fails if the job is not loaded, which is fine.
     if (isMac) await run(LAUNCHCTL, ['bootout', job]).catch(() => {});
   }
   async function kickstart(): Promise<void> {
-    // The caller sees by the service itself whether it came.
+    // The caller checks whether the service answers.
     if (isMac) await run(LAUNCHCTL, ['kickstart', '-k', job]).catch(() => {});
   }
 

@@ -10,7 +10,7 @@ interface Call {
 export class PendingCalls<Id> {
   private readonly calls = new Map<Id, Call>();
 
-  /** A call that `send` cannot hand over has failed. */
+  /** If `send` throws, the call fails. */
   start(id: Id, deadlineMs: number, lateText: string, send: () => void): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const deadline = setTimeout(() => this.fail(id, lateText), deadlineMs);

@@ -3,7 +3,7 @@ import { promisify } from 'node:util';
 
 const execute = promisify(execFile);
 
-/** A tool of the system: full path, arguments as a list. Its failure is thrown. */
+/** Runs a program of the system by its full path. Throws if it fails. */
 export type RunTool = (
   program: string,
   args: readonly string[],
@@ -15,6 +15,6 @@ export const runTool: RunTool = async (program, args, timeoutMs = 15_000) => {
   return (await execute(program, args, options)).stdout;
 };
 
-/** Windows' own tools are never looked for on the search path. */
+/** Windows' own tools are run by their full path, never found through the search path. */
 export const windowsTool = (env: NodeJS.ProcessEnv, ...path: string[]) =>
   [env.SystemRoot || 'C:\\Windows', 'System32', ...path].join('\\');

@@ -11,12 +11,12 @@ export interface ProcessCheck {
   readonly run: RunTool;
 }
 
-/** What the kernel counts in, on every system that Node runs on. */
+/** The kernel's unit for the start time of a process, the same on all systems that Node supports. */
 const TICKS_PER_SECOND = 100;
 
 /**
- * Whether a command line is that of our service, started from this very application. The number of a crashed service
- * can belong to any program by now, and that one must never get a signal or the token.
+ * Whether a command line is that of our service. After a crash its process id can belong to any other program, which
+ * must get neither a signal nor the token.
  */
 export function runsOurService(
   commandLine: string,
@@ -28,7 +28,7 @@ export function runsOurService(
     return text.startsWith(runner) && /[\\/]agent-server[\\/]dist[\\/]index\.js"?(\s|$)/.test(text);
   }
   const [program = ''] = commandLine.split(' ');
-  // Another Node than ours may run it: people change theirs while the service goes on.
+  // The service may run on another version of Node, because users update Node while it runs.
   const isOurScript = basename(program) === basename(execPath) && commandLine.includes(` ${entry}`);
   const isOurs =
     isOurScript ||
@@ -37,7 +37,7 @@ export function runsOurService(
   return isOurs && /\/agent-server\/dist\/index\.js(\s|$)/.test(commandLine);
 }
 
-/** What cannot be told counts as another program. */
+/** False if the command line cannot be read. */
 export async function isOurDaemon(pid: number, check: ProcessCheck): Promise<boolean> {
   if (!Number.isInteger(pid) || pid <= 1 || pid === process.pid) return false;
   try {
@@ -64,8 +64,8 @@ async function commandLineOf(pid: number, check: ProcessCheck): Promise<string> 
 }
 
 /**
- * When a process began, in ms since the epoch and give or take a second. The system counts from its own start, so this
- * holds also when the clock was set meanwhile.
+ * When a process started, in ms since the epoch, exact to about a second. It is counted from the start of the system,
+ * so it stays right when the clock is changed.
  */
 export async function startTimeOf(pid: number, check: ProcessCheck): Promise<number> {
   const { platform, run } = check;
@@ -78,7 +78,7 @@ export async function startTimeOf(pid: number, check: ProcessCheck): Promise<num
       readFile(`/proc/${pid}/stat`, 'utf8'),
       readFile('/proc/uptime', 'utf8'),
     ]);
-    // The name of the program stands before them, in brackets, and may hold blanks.
+    // The program's name comes first, in brackets, and may contain blanks.
     const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
     const ageSeconds = Number.parseFloat(uptime) - Number(fields[19]) / TICKS_PER_SECOND;
     return Date.now() - ageSeconds * 1000;

@@ -8,12 +8,12 @@ import { daemonUpgrade } from './daemonUpgrade';
 import { hostClient } from './hostClient';
 import { fallBack, stopHostInDaemon } from './hostLink';
 
-/** An app that ends together with the service, as when the user signs out, needs no new one. */
+/** At sign-out the service and the app end together. This pause keeps the app from starting a new service then. */
 const REVIVE_MIN_MS = 300;
 const REVIVE_MAX_MS = 5_000;
 const SHORT_LIFE_MS = 30_000;
 
-/** Never holds up the first window: the service may take seconds to come up. */
+/** Does not wait for the service, which may take seconds to start: the first window comes first. */
 export function startBackgroundService(isWanted: boolean, shell: Promise<Shell>): void {
   if (isWanted) {
     void start(shell);
@@ -49,8 +49,8 @@ async function start(shell: Promise<Shell>): Promise<void> {
 }
 
 /**
- * Starts the service again whenever it has ended, also before the app has ever reached it. The shells end with their
- * service; the next one opens new ones in their folders.
+ * Starts the service again whenever it has ended, also if the app had not connected yet. Its shells end with it; the
+ * next service opens new ones in the same folders.
  */
 async function keepRunning(): Promise<void> {
   let patienceMs = REVIVE_MIN_MS;
@@ -61,7 +61,7 @@ async function keepRunning(): Promise<void> {
       if (Date.now() - connectedAt > SHORT_LIFE_MS) patienceMs = REVIVE_MIN_MS;
       continue;
     }
-    // A service that ends right after its start would otherwise be started without a pause.
+    // The pauses grow, in case the service ends right after every start.
     patienceMs = Math.min(patienceMs * 2, REVIVE_MAX_MS);
     if (daemonManager.isStopWanted() || isQuitting()) continue;
     const isThere = await daemonManager.start().catch(() => false);
@@ -70,7 +70,7 @@ async function keepRunning(): Promise<void> {
   }
 }
 
-/** A service from an earlier session would go on with a host of its own beside the one here. */
+/** A service from an earlier session would run a second host beside the one in this process. */
 async function turnOff(): Promise<void> {
   try {
     await daemonManager.launchAgent.bootout();

@@ -19,7 +19,7 @@ let hostPort = await portOfHost();
 
 /** The connection to the host runs through here, so that it can be cut at any moment. */
 const sockets = new Set<Socket>();
-const road = createServer((socket) => {
+const relay = createServer((socket) => {
   const onward = connect(hostPort, '127.0.0.1');
   for (const [one, other] of [
     [socket, onward],
@@ -30,14 +30,14 @@ const road = createServer((socket) => {
     one.pipe(other);
   }
 });
-await new Promise<void>((open) => road.listen(0, '127.0.0.1', open));
+await new Promise<void>((open) => relay.listen(0, '127.0.0.1', open));
 function cut(): void {
   for (const socket of sockets) socket.destroy();
 }
 
 const link = new WindowLink(fakeWindow().window, true, {
   service: { getToken: () => service.token, health: async () => ({}) },
-  hostPort: () => (road.address() as AddressInfo).port,
+  hostPort: () => (relay.address() as AddressInfo).port,
   hasFallenBack: () => false,
   runService: async () => undefined,
   version: '1.2.3',
@@ -46,7 +46,7 @@ const type = (text: string) => link.invoke('terminal:write', ['tab', text]);
 
 afterAll(async () => {
   link.close();
-  road.close();
+  relay.close();
   await endService(service);
   removeHome(home);
 });

@@ -12,13 +12,13 @@ import {
 } from './hostClient';
 import { PendingCalls } from './pendingCalls';
 
-/** Longer than the whole start of service and host: whoever asked early is answered by the host that comes. */
+/** Longer than the service and the host take to start, so that early requests are answered. */
 export const READY_TIMEOUT_MS = 45_000;
 const MAX_QUEUED = 200;
 
 const SHELL_GONE = 'The shell for which this was typed has ended';
 
-/** The host moved into this process while a request waited: the caller answers it here. No page sees this. */
+/** The host has moved into this process, so the caller must ask it here. Pages never get this error. */
 export class MovedToApp extends Error {
   constructor() {
     super('The host runs in the app now');
@@ -34,16 +34,16 @@ export interface LinkedWindow {
   send(channel: string, ...args: unknown[]): void;
 }
 
-export interface LinkRoad {
+export interface LinkOptions {
   readonly service: Pick<ServiceAddress, 'getToken' | 'health'>;
-  /** The port of the host's endpoint, as soon as the service has told it. */
+  /** The port of the host, or undefined until the service has reported it. */
   readonly hostPort: () => number | undefined;
   readonly hasFallenBack: () => boolean;
   readonly runService: (name: string, args: readonly unknown[]) => Promise<unknown>;
   readonly version: string;
 }
 
-/** Said when it changes, and the host goes by the last word of each. */
+/** Messages that report a state. The host needs the last one of each again after a new connection. */
 const LASTING: ReadonlySet<string> = new Set([
   IPC.chatRuntime.visible,
   IPC.assistant.terminalTitles,
@@ -61,7 +61,7 @@ export class WindowLink {
   private readonly pending = new PendingCalls<string>();
   private readonly waiting = new Set<() => void>();
   private queued: { channel: string; args: readonly unknown[] }[] = [];
-  /** What the host forgets with the connection, and the page says or asks only once. */
+  /** What the page has reported or asked for once, and the host forgets when the connection ends. */
   private readonly lastWords = new Map<string, readonly unknown[]>();
   private readonly watchedFolders = new Set<unknown>();
   /** Keys that the host has not confirmed. After a lost connection they are sent again, and it takes each once. */
@@ -73,7 +73,7 @@ export class WindowLink {
   constructor(
     private readonly window: LinkedWindow,
     readonly isEditor: boolean,
-    private readonly road: LinkRoad,
+    private readonly options: LinkOptions,
   ) {
     void this.connect();
   }
@@ -96,7 +96,7 @@ export class WindowLink {
     return await answer.finally(() => this.typed.delete(id));
   }
 
-  /** Nobody waits for these: what is too much while the link is down is lost rather than late. */
+  /** Sends a message without an answer. While the connection is down, a limited number waits and the rest is dropped. */
   send(channel: string, args: readonly unknown[]): void {
     const isLasting = LASTING.has(channel);
     if (isLasting) this.lastWords.set(channel, args);
@@ -106,13 +106,13 @@ export class WindowLink {
     }
   }
 
-  /** The host has another port now. */
+  /** Connects again, because the host has another port. */
   retarget(): void {
     if (this.socket) this.socket.terminate();
     else void this.connect();
   }
 
-  /** The host is up again: the next attempt need not wait its turn. */
+  /** Connects without waiting for the next attempt, because the host is up. */
   connectNow(): void {
     if (!this.socket) void this.connect();
   }
@@ -124,29 +124,29 @@ export class WindowLink {
     this.wake();
   }
 
-  /** Where the user's attention is, for the host to decide what is worth a notice. */
+  /** Tells the host whether the user sees this window, so that it can decide about notifications. */
   reportPresence(): void {
     if (!this.isEditor || !this.window.isOpen) return;
     const { isFocused: focused, isVisible: visible } = this.window;
     this.invoke(IPC.clients.setPresence, [{ focused, visible }]).catch(() => {
-      // The next one comes with the next change, or when the link is back.
+      // The next change or the next connection reports it again.
     });
   }
 
   private async connect(): Promise<void> {
-    if (this.isClosed || this.socket || this.isConnecting || !this.road.hostPort()) return;
+    if (this.isClosed || this.socket || this.isConnecting || !this.options.hostPort()) return;
     this.isConnecting = true;
-    // The token goes to our own service, never to whatever took over its port.
-    const isOurs = (await this.road.service.health()) !== null;
+    // Another program may have taken the port, and must not get the token.
+    const isOurs = (await this.options.service.health()) !== null;
     this.isConnecting = false;
     if (this.isClosed) return;
     if (!isOurs) {
       this.connectLater();
       return;
     }
-    const token = this.road.service.getToken();
+    const token = this.options.service.getToken();
     const headers = { Authorization: `Bearer ${token}` };
-    const address = `ws://127.0.0.1:${this.road.hostPort()}/client`;
+    const address = `ws://127.0.0.1:${this.options.hostPort()}/client`;
     const socket = new WebSocket(address, {
       headers,
       handshakeTimeout: HANDSHAKE_MS,
@@ -157,7 +157,7 @@ export class WindowLink {
     socket.on('message', (data, isBinary) => {
       if (!isBinary) this.hear(readRecord(String(data)));
     });
-    // The host asks how far its messages have been read, and that is the page's to say.
+    // The host asks how far the page has read its messages.
     socket.on('ping', (mark) => void this.window.hasHandled(true).then(() => socket.pong(mark)));
     socket.on('error', () => {});
     socket.on('close', () => this.lost());
@@ -170,7 +170,7 @@ export class WindowLink {
     this.write({
       type: 'hello',
       protocolVersion: PROTOCOL_VERSION,
-      client: { kind: 'desktop', version: this.road.version },
+      client: { kind: 'desktop', version: this.options.version },
       capabilities: this.isEditor ? WINDOW_CAPABILITIES : [],
       link: this.id,
     });
@@ -185,16 +185,16 @@ export class WindowLink {
     this.reportPresence();
   }
 
-  /** What was typed for a shell that has ended is no input for the one in its place. */
+  /** Keys for a shell that has ended must not reach the new one. */
   private dropTyped(): void {
     for (const id of this.typed.keys()) this.pending.fail(id, SHELL_GONE);
     this.typed.clear();
   }
 
   private async watchAgain(folder: unknown): Promise<void> {
-    // A folder that cannot be watched is asked for again by its page, or with the next connection.
+    // If the folder cannot be watched, its page or the next connection asks again.
     await this.invoke(IPC.watcher.start, [folder]).catch(() => {});
-    // Nobody was there to tell what changed meanwhile.
+    // The page has missed the changes since the connection was lost.
     if (this.window.isOpen) this.window.send(IPC.watcher.filesChanged, folder);
   }
 
@@ -216,7 +216,7 @@ export class WindowLink {
     if (!this.hasMoved()) await this.untilWoken();
     if (this.hasMoved()) throw new MovedToApp();
   }
-  private readonly hasMoved = () => this.isClosed || this.road.hasFallenBack();
+  private readonly hasMoved = () => this.isClosed || this.options.hasFallenBack();
 
   private untilWoken(): Promise<void> {
     return new Promise((resolve, reject) => {
@@ -253,15 +253,15 @@ export class WindowLink {
     }
   }
 
-  /** The host asks for what only the desktop can do. */
+  /** Runs a service of the desktop for the host. */
   private async serve(request: unknown): Promise<void> {
     const { id, name, args } = fieldsOf(request);
     if (typeof id !== 'string' || typeof name !== 'string') return;
-    const answer = await this.road.runService(name, Array.isArray(args) ? args : []).then(
+    const answer = await this.options.runService(name, Array.isArray(args) ? args : []).then(
       (value) => ({ value }),
       (error) => ({ error: messageOf(error) }),
     );
-    // A host that is gone has no use for the answer.
+    // If the host has ended, it does not need the answer.
     await this.invoke(IPC.desktopHost.serviceResult, [id, answer]).catch(() => {});
   }
 }

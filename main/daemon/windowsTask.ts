@@ -17,7 +17,7 @@ export function runEntryName(env: NodeJS.ProcessEnv): string {
 const quotePath = (path: string) => `"${path.replace(/["\r\n]/g, '')}"`;
 const vbText = (text: string) => `"${text.replace(/[\r\n]/g, '').replaceAll('"', '""')}"`;
 
-/** A script that starts the service without a console window. `cmd` is there for the log files alone. */
+/** A script that starts the service without a console window. It uses `cmd` only to write the log files. */
 export function buildLauncher(
   { runnerPath, runnerEnv, serverEntry, workingDir }: LaunchConfig,
   logs: string,
@@ -38,7 +38,7 @@ export function buildLauncher(
   return lines.map((line) => `${line}\r\n`).join('');
 }
 
-/** Windows starts the service at sign-in through the user's own Run key. On other systems nothing here does anything. */
+/** Starts the service at sign-in through the user's Run key. Does nothing on other systems. */
 export function createWindowsTask({ platform, env, stateDir, run }: SignInOptions) {
   const isWindows = platform === 'win32';
   const entry = runEntryName(env);
@@ -54,7 +54,7 @@ export function createWindowsTask({ platform, env, stateDir, run }: SignInOption
   async function install(config: LaunchConfig): Promise<{ installed: boolean; changed: boolean }> {
     const refused = { installed: false, changed: false };
     if (!isWindows) return refused;
-    // `cmd` puts the value of a variable between percent signs, even in quotes: the path could name another program.
+    // `cmd` replaces names between percent signs even in quotes, so the path could become another program's.
     if ([config.runnerPath, config.serverEntry, stateDir].some((path) => path.includes('%'))) {
       return refused;
     }
@@ -62,7 +62,7 @@ export function createWindowsTask({ platform, env, stateDir, run }: SignInOption
       mkdirSync(logs, { recursive: true });
       const text = buildLauncher(config, logs);
       const isNew = readLauncher(launcher) !== text;
-      // The script host reads no UTF-8, only this form keeps letters beyond ASCII.
+      // The script host does not read UTF-8. UTF-16 keeps letters beyond ASCII.
       if (isNew) writeFileSync(launcher, `\uFEFF${text}`, 'utf16le');
       const wasRegistered = await isInstalled();
       if (isNew || !wasRegistered) {
@@ -80,12 +80,12 @@ export function createWindowsTask({ platform, env, stateDir, run }: SignInOption
     if (!isWindows || !existsSync(launcher)) return;
     const options = { detached: true, stdio: 'ignore', windowsHide: true } as const;
     const script = spawn(wscript, ['//B', '//NoLogo', launcher], options);
-    // The caller sees by the service itself whether it came.
+    // The caller checks whether the service answers.
     script.on('error', () => {});
     script.unref();
   }
 
-  /** A running service goes on; the caller stops it. */
+  /** Does not stop a running service; the caller does. */
   async function remove(): Promise<void> {
     if (!isWindows) return;
     await reg('delete', RUN_KEY, '/v', entry, '/f').catch(() => {});

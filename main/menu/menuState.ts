@@ -3,12 +3,12 @@ import type { ShellWindow } from '@brenvik/shell/contract';
 import { listen } from '../pageChannels';
 import { getAllWindows, getFocusedOrFirstWindow } from '../windowManager';
 
-/** What each page last said of its commands. The pages draw the menu themselves; the assistant asks here. */
+/** The commands that each page can run now. Pages draw the menu themselves; the assistant needs this list. */
 const snapshots = new Map<number, MenuState>();
 
 function keep(window: ShellWindow, published: MenuState): void {
   const known = snapshots.get(window.id);
-  // Publications can overtake each other on their way here. A new document counts from 1 again.
+  // Messages can arrive out of order. A new document starts again with revision 1.
   if (known && published.revision > 1 && published.revision <= known.revision) return;
   if (!known) window.on('closed', () => snapshots.delete(window.id));
   snapshots.set(window.id, published);

@@ -4,7 +4,7 @@ import { listen } from '../pageChannels';
 import { requestQuit } from '../quit';
 import { getTrackedWindows } from '../windowManager';
 
-/** The pages draw the menu; only they and this process use the name. */
+/** A channel between the bridge and this process. */
 const RUN = 'menu:standard';
 
 const toggle = (state: WindowState) => (window: ShellWindow) =>

@@ -70,7 +70,8 @@ test('starts at the same moment open one app, and a later one opens its folder t
 }) => {
   const launches = Array.from({ length: 3 }, () => launchApp(home, [project.path]));
   const isRunning = ({ exitCode }: (typeof launches)[number]) => exitCode === null;
-  await expect.poll(() => launches.filter(isRunning).length).toBe(1);
+  // The others end when the first one has its window.
+  await expect.poll(() => launches.filter(isRunning).length, { timeout: 30_000 }).toBe(1);
   const [left] = launches.filter(isRunning);
   if (!left) throw new Error('No app runs.');
   const running = await connectApp(home, left);

@@ -1,7 +1,6 @@
 /**
- * What Brenvik needs of a desktop shell, and nothing of how one works. Two adapters stand behind it:
- * `chromium` (real windows made of an installed browser) and `browser` (the same pages in ordinary tabs).
- * What an adapter cannot do answers `NotPossible`, so that a screen can say so.
+ * The interface of the desktop layer. It has two adapters: `chromium` opens real windows with an installed browser, and
+ * `browser` shows the same pages in ordinary tabs. What an adapter cannot do fails with `NotPossible`.
  */
 
 export type Off = () => void;
@@ -16,7 +15,7 @@ export interface Bounds extends Size {
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 export type Appearance = 'light' | 'dark';
 
-/** The adapter has no way to do this; `message` is a sentence for the user. */
+/** The adapter cannot do this. `message` is a sentence for the user. */
 export class NotPossible extends Error {
   override readonly name = 'NotPossible';
 }
@@ -32,11 +31,11 @@ export interface PageSource {
   readonly path: string;
 }
 
-/** What the pages ask. A refused promise reaches the page as an error with the same message. */
+/** Handles the messages of the pages. A rejected promise reaches the page as an error with the same message. */
 export interface PageCalls {
   /** `shell.request`: one answer or one error. */
   request(window: ShellWindow, channel: string, args: unknown[]): Promise<unknown>;
-  /** `shell.send`: nothing goes back. */
+  /** `shell.send`: no answer. */
   message(window: ShellWindow, channel: string, args: unknown[]): void;
   /** `shell.sendSync`: the page waits, also while it unloads. */
   sync(window: ShellWindow, channel: string, args: unknown[]): unknown;
@@ -53,7 +52,7 @@ export interface ShellOptions {
   /** Script text that installs the page bridge; it runs before a page's own scripts and finds the transport as `shell` (see `PageShell`). */
   readonly preload: string;
   readonly calls: PageCalls;
-  /** Draws what the desktop has no dialogs for. */
+  /** Used if the desktop has no dialogs of its own. */
   readonly dialogs: PageDialogs;
   readonly headless?: boolean;
   /** 0 picks a free port; its number is written to the file `debug-port` in `dataDir`. */
@@ -74,7 +73,7 @@ export interface WindowOptions {
 }
 
 export interface WindowEvents {
-  /** First painted; the shell shows the window then by itself, at the latest after 4 s. */
+  /** The page has painted for the first time. */
   painted: () => void;
   focus: () => void;
   blur: () => void;
@@ -209,11 +208,11 @@ export interface System {
 export interface ShellEvents {
   /** A page wants an address outside the app: a new window, a link that leads away. */
   external: (address: string, window: ShellWindow | undefined) => void;
-  /** The shell itself ended without being asked to. */
+  /** The shell has ended unexpectedly. */
   died: (reason: string) => void;
 }
 
-/** A site that a page shows inside itself, driven from here. */
+/** A site inside a page, controlled by the desktop process. */
 export interface WebView {
   readonly window: ShellWindow;
   readonly address: string;
@@ -229,18 +228,18 @@ export interface Shell {
   readonly adapter: 'chromium' | 'browser';
   readonly windows: Iterable<ShellWindow>;
   readonly system: System;
-  /** Where an ordinary browser finds the app, once; only the `browser` adapter has it. */
+  /** A link to the app for an ordinary browser, valid once. Only the `browser` adapter has it. */
   readonly address?: string;
   /** The sites that pages show now; only the `chromium` adapter can embed any. */
   readonly webViews?: Iterable<WebView>;
   open(options: WindowOptions): Promise<ShellWindow>;
   on<E extends keyof ShellEvents>(event: E, listener: ShellEvents[E]): Off;
-  /** What the pages' browser can make or fetch again: its HTTP and code caches. */
+  /** Clears the browser's HTTP and code caches. */
   clearCaches(): Promise<void>;
   quit(): Promise<void>;
 }
 
-/** In the page, before its own scripts, for the preload script only: the transport below the page bridge. */
+/** The transport below the page bridge. Only the preload script gets it. */
 export interface PageShell {
   readonly platform: string;
   /** False in a tab of an ordinary browser, which may run on another computer. */

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { InstanceLock, Launch, TakeInstanceLock } from './contract';
 
-/** The system cuts longer socket paths off. */
+/** The system does not support longer socket paths. */
 const LONGEST_PATH = 100;
 const ANSWER_WAIT_MS = 5000;
 /** Longer than an app takes to start or to quit. */
@@ -19,7 +19,7 @@ function socketFolder(dataDir: string): string {
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   if (join(dataDir, 'instance-99999999.sock').length <= LONGEST_PATH) return dataDir;
   const name = createHash('sha256').update(dataDir).digest('hex').slice(0, 16);
-  // Old folders with a plain "brenvik-" are cleared away as leftovers.
+  // The name begins with a dot, because old folders named "brenvik-" are deleted as leftovers.
   const folder = join(process.env.XDG_RUNTIME_DIR ?? tmpdir(), `.brenvik-${name}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const { uid, mode } = statSync(folder);
@@ -33,8 +33,8 @@ const newestIn = (folder: string) =>
   Math.max(0, ...readdirSync(folder).map((name) => Number(NAME.exec(name)?.[1] ?? 0)));
 
 /**
- * The running instance listens on "instance-N.sock" with the highest N. A dead one is never replaced but succeeded by
- * N + 1, and only one process can make that name: so two that start at once, or find the same dead socket, agree.
+ * The running instance listens on the socket "instance-N.sock" with the highest N. If nobody answers there, the next
+ * instance creates N + 1. Only one process can create a name, so two starts at the same moment never both succeed.
  *
  * An instance that is still starting, or already quitting, answers with an empty text. The other start then asks again, until
  * it is taken over or the instance has ended.
@@ -66,7 +66,7 @@ export const takeInstanceLock: TakeInstanceLock = async (dataDir, launch) => {
     }
     rmSync(unnamed, { force: true });
     if (newestIn(folder) > own) {
-      // Others came and went while this process was held up between its look and its name.
+      // Other instances came and went between the look at the folder and the link.
       server.close();
       rmSync(pathOf(own), { force: true });
       continue;
@@ -78,7 +78,7 @@ export const takeInstanceLock: TakeInstanceLock = async (dataDir, launch) => {
   }
 };
 
-/** What this instance does with other starts; nothing while it starts itself, and when it quits. */
+/** Answers other starts. Undefined while this instance starts or quits. */
 interface Receiver {
   receive: ((launch: Launch) => string) | undefined;
 }
@@ -91,7 +91,7 @@ function lockOf(server: Server, receiver: Receiver): InstanceLock {
     holdLaunches() {
       receiver.receive = undefined;
     },
-    // The socket's name stays: the next start finds it dead and takes the next number.
+    // The file stays. The next start finds that nobody answers there, and creates the next number.
     release: () => new Promise((resolve) => server.close(() => resolve())),
   };
 }
@@ -121,7 +121,7 @@ function launchOf(text: string): Launch | undefined {
     const { argv, cwd } = JSON.parse(text);
     if (Array.isArray(argv) && typeof cwd === 'string') return { argv: argv.map(String), cwd };
   } catch {
-    // A start that ended in the middle of its message.
+    // The other start ended in the middle of its message.
   }
   return undefined;
 }
@@ -142,7 +142,7 @@ function handOver(path: string, { argv, cwd }: Launch): Promise<string | undefin
     socket.on('end', () => resolve(answer));
     socket.on('error', (error: NodeJS.ErrnoException) => {
       if (error.code === 'ECONNREFUSED' || error.code === 'ENOENT') resolve(undefined);
-      // It has ended just now.
+      // The instance has ended just now.
       else if (error.code === 'ECONNRESET' || error.code === 'EPIPE') resolve('');
       else reject(error);
     });

@@ -12,8 +12,8 @@ interface Order {
   readonly reject: (error: Error) => void;
 }
 
-/** A window's two sockets: the page's own, and that of the host page around it. */
-export type Line = 'page' | 'host';
+/** A window's two sockets: the page's own, and that of the frame page around it. */
+export type Line = 'page' | 'frame';
 
 const ORDER_DEADLINE_MS = 15_000;
 /** How long a synchronous message waits for those that the page sent before it on the other socket. */
@@ -21,7 +21,7 @@ const ORDER_WAIT_MS = 250;
 const DRAIN_WAIT_MS = 1000;
 
 /**
- * The desktop's end of a window's two sockets: the page's own, and that of the host page, which carries facts about
+ * The desktop's end of a window's two sockets: the page's own, and that of the frame page, which carries facts about
  * the window and the synchronous messages.
  */
 export class PageLink {
@@ -29,7 +29,7 @@ export class PageLink {
   readonly #calls: PageCalls;
   readonly #onFact: (fact: string, details: unknown[]) => void;
   #page: WebSocket | undefined;
-  #host: WebSocket | undefined;
+  #frame: WebSocket | undefined;
   #received = 0;
   #lastOrder = 0;
   readonly #orders = new Map<number, Order>();
@@ -51,12 +51,12 @@ export class PageLink {
 
   attach(line: Line, socket: WebSocket): void {
     if (line === 'page') {
-      // A new document took over; what the old one still gets is nobody's.
+      // The page has a new document. Messages for the old one are dropped.
       this.#page?.close();
       this.#page = socket;
       this.#received = 0;
     } else {
-      this.#host = socket;
+      this.#frame = socket;
       for (const order of this.#early.splice(0)) socket.send(order);
     }
     socket.on('message', (data) => {
@@ -66,12 +66,12 @@ export class PageLink {
     socket.on('error', () => socket.terminate());
   }
 
-  /** Order is kept, and nothing is dropped while the page lives. */
+  /** Sends an event. The order is kept. */
   send(channel: string, args: readonly unknown[]): void {
     const socket = this.#page;
     if (socket?.readyState !== 1) return;
     const [text] = args;
-    // A text cut in the middle of a character would not survive as plain UTF-8.
+    // UTF-8 cannot represent a text that was cut in the middle of a character.
     if (args.length === 1 && typeof text === 'string' && isWellFormed(text)) {
       socket.send(`>${channel}\n${text}`);
     } else {
@@ -80,7 +80,7 @@ export class PageLink {
     }
   }
 
-  /** Asks the window for something that only a page can do. */
+  /** Runs a service of the frame page. */
   serve<K extends keyof PageServices>(
     name: K,
     ...args: Parameters<PageServices[K]>
@@ -90,21 +90,21 @@ export class PageLink {
       this.#lastOrder += 1;
       const id = this.#lastOrder;
       this.#orders.set(id, { resolve, reject });
-      // A notice is answered when the user has done with it.
+      // A notice is answered when it is closed.
       if (name !== 'notify') {
         setTimeout(() => {
           if (this.#orders.delete(id)) reject(new Error('The window does not answer.'));
         }, ORDER_DEADLINE_MS).unref();
       }
       const text = `~${JSON.stringify([id, name, args])}`;
-      if (this.#host?.readyState === 1) this.#host.send(text);
+      if (this.#frame?.readyState === 1) this.#frame.send(text);
       else this.#early.push(text);
     }) as ReturnType<PageServices[K]>;
   }
 
-  /** The last messages of a page that has just gone are still on their way. */
+  /** Waits for the last messages of a page that has just closed. */
   async drain(): Promise<void> {
-    const sockets = [this.#page, this.#host].filter((socket) => socket && socket.readyState < 3);
+    const sockets = [this.#page, this.#frame].filter((socket) => socket && socket.readyState < 3);
     const ended = sockets.map((socket) => new Promise((resolve) => socket?.once('close', resolve)));
     const late = new Promise((resolve) => setTimeout(resolve, DRAIN_WAIT_MS).unref());
     await Promise.race([Promise.all(ended), late]);
@@ -115,10 +115,10 @@ export class PageLink {
     this.#orders.clear();
     this.#early = [];
     this.#page?.terminate();
-    this.#host?.terminate();
+    this.#frame?.terminate();
   }
 
-  /** Takes one message of the page; the answer, where it wants one, is the text to send back. */
+  /** Handles one message of the page. Resolves to the text of the answer, if there is one. */
   async take(text: string): Promise<string | undefined> {
     const [id, channel, args, holes, after] = JSON.parse(text) as Message;
     for (const hole of holes ?? []) args[hole] = undefined;
@@ -149,7 +149,7 @@ export class PageLink {
     }
   }
 
-  /** Otherwise an older state, still on its way, would be written over the last one. */
+  /** Waits for earlier messages on the other socket. Otherwise an older state could overwrite this one. */
   async #catchUp(count: number): Promise<void> {
     const end = performance.now() + ORDER_WAIT_MS;
     while (this.#received < count && this.isConnected && performance.now() < end) {
@@ -161,7 +161,7 @@ export class PageLink {
 const isWellFormed = (text: string) =>
   (text as unknown as { isWellFormed(): boolean }).isWellFormed();
 
-/** A synchronous message that came as a plain request, before the sockets of its window. */
+/** Answers a synchronous message that came as an HTTP request, before the window had a socket. */
 export async function answerEarly(
   { headers }: IncomingMessage,
   response: ServerResponse,

@@ -31,7 +31,7 @@ const TYPES: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 };
 
-/** Shared memory, which synchronous messages need, is only for documents that keep others out. */
+/** Synchronous messages need shared memory, which only isolated documents get. */
 const HEADERS = {
   'cross-origin-opener-policy': 'same-origin',
   'cross-origin-embedder-policy': 'require-corp',
@@ -43,7 +43,7 @@ const HEADERS = {
 
 export interface PageServerOptions {
   readonly pages: ShellOptions['pages'];
-  /** Names under which the server may be asked; any other site that reaches the port is refused. */
+  /** Whether a request has the right host name. Web sites that reach the port do not. */
   readonly isHost: (host: string) => boolean;
   readonly isOrigin: (origin: string) => boolean;
   /** The shell's own addresses, below "/~shell/" and "/.well-known/". */
@@ -53,7 +53,7 @@ export interface PageServerOptions {
     asked: IncomingMessage,
   ) => void | Promise<void>;
   readonly connected: (key: string, line: Line, socket: WebSocket) => void;
-  /** Put in front of everything in the head of each page. */
+  /** Inserted at the start of each page's head. */
   readonly head?: string;
 }
 
@@ -92,7 +92,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     maxPayload: 256 * 1024 * 1024,
   });
   server.on('upgrade', (asked, socket, head) => {
-    // Whoever asked may be gone before the answer.
+    // The client may disconnect before the answer.
     socket.on('error', () => socket.destroy());
     const address = addressOf(asked);
     if (!isKnown(asked) || !options.isOrigin(asked.headers.origin ?? '')) {
@@ -100,11 +100,11 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     } else if (address.pathname === '/~shell/socket') {
       sockets.handleUpgrade(asked, socket, head, (open) => {
         open.on('error', () => open.terminate());
-        const line = address.searchParams.get('line') === 'host' ? 'host' : 'page';
+        const line = address.searchParams.get('line') === 'frame' ? 'frame' : 'page';
         options.connected(address.searchParams.get('key') ?? '', line, open);
       });
     } else if ('devServer' in options.pages) {
-      // The development server tells its pages about changes this way.
+      // The pages of a development server hear of changes over this connection.
       const { hostname, port } = new URL(options.pages.devServer);
       const behind = connect(Number(port), hostname, () => {
         const lines = [`GET ${asked.url} HTTP/1.1`, `host: ${hostname}:${port}`];

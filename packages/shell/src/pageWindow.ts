@@ -19,7 +19,7 @@ export interface PageOwner {
   readonly forget: () => void;
 }
 
-/** What is the same of a window wherever it is shown: its page at the end of a link, and those who listen to it. */
+/** What both adapters share: the connection with the page, and the listeners of the window. */
 export abstract class PageWindow implements ShellWindow {
   readonly id: number;
   readonly kind: 'window' | 'orb';
@@ -90,7 +90,7 @@ export abstract class PageWindow implements ShellWindow {
     return this.link.serve('zoom', factor);
   }
 
-  /** The page tells something of itself or of its window. */
+  /** A report of the page about itself or its window. */
   protected learn(fact: string, details: unknown[]): void {
     if (fact === '~painted') {
       if (!this.#hasPainted) this.events.emit('painted');

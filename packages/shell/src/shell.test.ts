@@ -183,7 +183,7 @@ describe.each(['chromium', 'browser'] as const)('the %s shell', (name) => {
       await bridge.request('echo', { a: 1 });
       Reflect.deleteProperty(Object.prototype, 'toJSON');
       const host = parent as unknown as { connectShell(): unknown };
-      if (host.connectShell()) found.push('the host page');
+      if (host.connectShell()) found.push('the frame page');
       try {
         (window as unknown as { bridge: object }).bridge = {};
       } catch {}
@@ -362,8 +362,8 @@ test('a browser that crashes while it starts is started again', async () => {
 
 test.each(['installed', 'plain'] as const)(
   'a browser without isolated apps shows the page in a window of the kind "%s"',
-  async (road) => {
-    const shell = await startChromiumShell({ ...options, dataDir: join(root, road) }, [road]);
+  async (way) => {
+    const shell = await startChromiumShell({ ...options, dataDir: join(root, way) }, [way]);
     heard.length = 0;
     const window = await shell.open(windowOptions);
     await new Promise<void>((resolve) => window.on('loaded', resolve));

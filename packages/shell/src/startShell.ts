@@ -2,7 +2,7 @@ import { startBrowserShell } from './browser/browserShell';
 import { BrowserEnded, startChromiumShell } from './chromium/chromiumShell';
 import type { Shell, ShellOptions } from './contract';
 
-/** Real windows where they are possible, else the app in a tab of whatever browser the user opens. */
+/** Opens real windows if possible, else offers the app in a tab of any browser. */
 export async function startShell(options: ShellOptions): Promise<Shell> {
   const hasDisplay =
     process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);

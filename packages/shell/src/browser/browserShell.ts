@@ -4,7 +4,7 @@ import type { Shell, ShellEvents, ShellOptions, WindowOptions } from '../contrac
 import { NotPossible } from '../contract';
 import { Emitter } from '../emitter';
 import { readIcon } from '../icon';
-import { hostHtml } from '../page/hostPage';
+import { frameHtml } from '../page/framePage';
 import { tabBridgeScript, tabScript, workerScript } from '../page/scripts';
 import { answerEarly } from '../pageLink';
 import { type PageServer, startPageServer } from '../pageServer';
@@ -15,7 +15,7 @@ import { TabWindow } from './tabWindow';
 const RELOAD_MS = 5000;
 const newKey = () => randomBytes(24).toString('base64url');
 
-/** The app in tabs of any ordinary browser, for computers without a display or a Chromium. */
+/** The app in tabs of an ordinary browser, for computers without a display or a Chromium. */
 export async function startBrowserShell(options: ShellOptions): Promise<Shell> {
   const shell = new BrowserShell(options);
   await shell.start();
@@ -40,7 +40,7 @@ class BrowserShell implements Shell {
       systemIdOf: () => undefined,
       currentWindow: () => this.#currentWindow(),
       dialogs: options.dialogs,
-      // Tabs lie anywhere, so the place that the app remembers for its windows stays as it is.
+      // A tab has no position, so every stored position is valid.
       workAreas: async () => [{ x: -1e6, y: -1e6, width: 2e6, height: 2e6 }],
       hasDisplay: Boolean(process.env.DISPLAY) && !options.headless,
     });
@@ -58,7 +58,7 @@ class BrowserShell implements Shell {
     return this.#windows.values();
   }
 
-  /** A new one each time, good for one tab: of a window that has none yet, else of the first. */
+  /** A new link at each call, for one tab. It shows a window that has no tab yet, else the first window. */
   get address(): string {
     const windows = [...this.windows];
     const window = windows.find(({ link }) => !link.isConnected) ?? windows[0];
@@ -95,13 +95,13 @@ class BrowserShell implements Shell {
           return;
         }
         window.attach(line, socket);
-        if (line === 'host') socket.on('close', () => this.#left(window));
+        if (line === 'frame') socket.on('close', () => this.#left(window));
       },
       head: '<script src="/~shell/bridge.js"></script>',
     });
   }
 
-  /** A closed tab closes its window, but not the last one: that waits for the user to come back. */
+  /** Closes the window of a closed tab. The last window stays open until its link is used again. */
   #left(window: TabWindow): void {
     window.isVisible = false;
     setTimeout(() => {
@@ -152,7 +152,7 @@ class BrowserShell implements Shell {
         const background = [...this.windows][0]?.colors.background ?? '#181818';
         return send(
           'text/html',
-          hostHtml(
+          frameHtml(
             name,
             background,
             background,
@@ -186,7 +186,7 @@ class BrowserShell implements Shell {
     const isOwn = asked.method === 'POST' && origin === `http://${asked.headers.host}`;
     const window = isOwn ? (this.#links.get(key) ?? this.#tabs.get(key)) : undefined;
     if (!window) {
-      // Whoever may read the log may come in.
+      // A new link in the log is for the user who can read it.
       if (isOwn && this.#links.size === 0 && this.#windows.size > 0) {
         this.#options.log?.(`Open ${this.#options.name} in a browser: ${this.address}`);
       }
@@ -200,7 +200,7 @@ class BrowserShell implements Shell {
     this.#tabs.delete(key);
     const secret = newKey();
     this.#tabs.set(secret, window);
-    const host = {
+    const frame = {
       page: window.options.page.path,
       socketAddress: `ws://${asked.headers.host}/~shell/socket?key=${secret}`,
       platform: process.platform,
@@ -210,7 +210,7 @@ class BrowserShell implements Shell {
       hasControls: false,
     };
     response.setHeader('content-type', 'application/json');
-    response.end(JSON.stringify({ secret, host }));
+    response.end(JSON.stringify({ secret, frame }));
   }
 
   async clearCaches(): Promise<void> {

@@ -16,7 +16,7 @@ interface TabOwner extends PageOwner {
 const refuse = (what: string) =>
   Promise.reject(new NotPossible(`Brenvik runs in a browser tab, which cannot be ${what}.`));
 
-/** A window of the app, shown by whichever tab has its link. */
+/** A window of the app in a tab of an ordinary browser. */
 export class TabWindow extends PageWindow {
   isVisible = false;
   readonly #owner: TabOwner;
@@ -37,7 +37,7 @@ export class TabWindow extends PageWindow {
         this.events.emit(this.isFocused ? 'focus' : 'blur');
         break;
       case '~placed':
-        // Only whether it is seen. The size of a tab is the browser's, and the app would keep it for its windows.
+        // The size of a tab is not reported, because the app would store it for its windows.
         this.isVisible = details[4] === false;
         break;
       case '~console': {
@@ -58,7 +58,7 @@ export class TabWindow extends PageWindow {
   capture = () => refuse('photographed');
   toggleTools = () => refuse('opened for developers');
   async focus(): Promise<void> {
-    // Only the user changes tabs.
+    // Only the user can change tabs.
   }
   async setColors(colors: FrameColors): Promise<void> {
     this.colors = colors;

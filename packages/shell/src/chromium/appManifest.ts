@@ -1,6 +1,6 @@
 import type { Icon } from '../icon';
+import type { LaunchWay } from './launcher';
 import type { Session } from './protocol';
-import type { RoadName } from './roads';
 
 const GRANTED = [
   'window-management',
@@ -20,17 +20,17 @@ export async function setPermissions(browser: Session, origin: string): Promise<
   ]);
 }
 
-export const appManifest = (name: string, background: string, icon: Icon, road: RoadName): string =>
+export const appManifest = (name: string, background: string, icon: Icon, way: LaunchWay): string =>
   JSON.stringify({
     id: '/',
     name,
     short_name: name,
     version: '1.0.0',
-    start_url: '/~shell/host',
+    start_url: '/~shell/frame',
     scope: '/',
     display: 'standalone',
     // With the first one in the list, an ordinary installed app gets its title bar back.
-    display_override: [road === 'isolated' ? 'unframed' : 'window-controls-overlay'],
+    display_override: [way === 'isolated' ? 'unframed' : 'window-controls-overlay'],
     background_color: background,
     theme_color: background,
     icons: [{ src: '/~shell/icon', sizes: '512x512', type: icon.type }],

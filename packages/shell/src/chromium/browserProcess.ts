@@ -8,7 +8,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { run } from '../system/run';
 import { Pipe } from './protocol';
 
-/** A browser that lost its app ends by itself within moments, but for one that had not yet begun to listen to it. */
+/** How long the browser of a killed app may take to end by itself. It does not end if it had only just started. */
 const PROFILE_WAIT_MS = 2000;
 const QUIT_WAIT_MS = 5000;
 const NEEDED_BYTES = 20 * 1024 * 1024;
@@ -16,7 +16,7 @@ const NEEDED_BYTES = 20 * 1024 * 1024;
 export interface BrowserProcess {
   readonly pid: number | undefined;
   readonly pipe: Pipe;
-  /** Settles when the browser has ended, with a sentence that tells why. */
+  /** Resolves when the browser has ended, with a sentence that tells why. */
   readonly ended: Promise<string>;
   stop(): Promise<void>;
 }
@@ -30,7 +30,7 @@ function isRunning(pid: number): boolean {
   }
 }
 
-/** The browser marks its profile with a link that names the computer and the process. */
+/** Reads the lock of the profile: a link whose target names the computer and the process. */
 function profileOwner(profile: string): { host: string; pid: number } | undefined {
   try {
     const [, host = '', pid] =
@@ -41,7 +41,7 @@ function profileOwner(profile: string): { host: string; pid: number } | undefine
   }
 }
 
-/** Empty for a process that has ended, also while nobody has collected it. */
+/** "" for a process that has ended, also if it is still listed. */
 async function commandOf(pid: number): Promise<string> {
   if (process.platform === 'linux') {
     const text = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
@@ -51,7 +51,7 @@ async function commandOf(pid: number): Promise<string> {
   return ran?.output.toString().trim() ?? '';
 }
 
-/** A second browser on a profile would hand its windows to the first one and end. */
+/** Waits until no browser uses the profile. A second one would hand its windows to the first and end. */
 async function waitForProfile(profile: string): Promise<void> {
   for (const end = Date.now() + PROFILE_WAIT_MS; ; await pause(50)) {
     const owner = profileOwner(profile);
@@ -65,7 +65,7 @@ async function waitForProfile(profile: string): Promise<void> {
     if (Date.now() < end) continue;
     const command = await commandOf(owner.pid);
     if (!command) return;
-    // Only one app at a time has this folder, and that is ours: the app that started this browser is gone.
+    // We hold the lock of this folder, so the app that started this browser has ended.
     const marks = [`--user-data-dir=${profile}`, '--remote-debugging-pipe'];
     if (!marks.every((mark) => command.includes(mark))) {
       throw new Error(
@@ -76,7 +76,7 @@ async function waitForProfile(profile: string): Promise<void> {
   }
 }
 
-/** What a browser without room says itself helps nobody. */
+/** A sentence if the disk is full, because the browser's own message does not say so. */
 export function lackOfRoom(profile: string): string | undefined {
   const { bavail, bsize } = statfsSync(profile);
   return bavail * bsize < NEEDED_BYTES
@@ -103,7 +103,7 @@ export async function startBrowser(
   const child = spawn(program, args, {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     env,
-    // Ctrl+C in the terminal is for the app, which then closes its windows in order.
+    // Ctrl+C in the terminal must reach only the app, which then closes its windows in order.
     detached: true,
   });
   let errors = '';
@@ -113,7 +113,7 @@ export async function startBrowser(
   const ended = new Promise<string>((resolve) => {
     child.on('error', (error) => resolve(`${program} cannot be started: ${error.message}`));
     child.on('exit', (code, signal) =>
-      // What it said last is still in the pipe.
+      // The last messages are still in the pipe.
       setTimeout(() => resolve(reasonOf(signal ?? `code ${code}`, errors)), 50),
     );
   });

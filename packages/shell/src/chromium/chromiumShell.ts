@@ -13,7 +13,7 @@ import type {
 } from '../contract';
 import { Emitter } from '../emitter';
 import { readIcon } from '../icon';
-import { hostHtml } from '../page/hostPage';
+import { frameHtml } from '../page/framePage';
 import { workerScript } from '../page/scripts';
 import { answerEarly } from '../pageLink';
 import { startPageServer } from '../pageServer';
@@ -27,9 +27,15 @@ import { openDebugPort } from './debugPort';
 import { findChromium } from './findChromium';
 import { frameEnvironment, saveFrameTheme } from './frameTheme';
 import { watchForHanging } from './hangWatch';
+import {
+  isolatedOrigin,
+  LAUNCH_WAYS,
+  type Launcher,
+  type LaunchWay,
+  prepareLauncher,
+} from './launcher';
 import { OpenWindows } from './openWindows';
 import type { Session } from './protocol';
-import { isolatedOrigin, ROADS, type Road, type RoadName, takeRoad } from './roads';
 import { readWorkAreas } from './screens';
 import { secretHost } from './secretHost';
 import { type SiteView, SiteViews, type TargetInfo } from './siteView';
@@ -42,12 +48,12 @@ export class BrowserEnded extends Error {
 
 export async function startChromiumShell(
   options: ShellOptions,
-  roads: readonly RoadName[] = ROADS,
+  ways: readonly LaunchWay[] = LAUNCH_WAYS,
 ): Promise<Shell> {
   const program = findChromium();
   if (!program) throw new Error('No Chromium was found on this computer.');
   mkdirSync(join(options.dataDir, 'browser'), { recursive: true, mode: 0o700 });
-  const shell = new ChromiumShell(options, secretHost(options.dataDir), roads);
+  const shell = new ChromiumShell(options, secretHost(options.dataDir), ways);
   await shell.start(program);
   return shell;
 }
@@ -58,18 +64,18 @@ class ChromiumShell implements Shell {
   webViews: Iterable<SiteView> = [];
   readonly #options: ShellOptions;
   readonly #host: string;
-  readonly #roads: readonly RoadName[];
+  readonly #ways: readonly LaunchWay[];
   readonly #events = new Emitter<ShellEvents>();
   readonly #windows: OpenWindows;
-  /** Ends what was started beside the browser. */
+  /** Ends what else was started, such as the page server. */
   readonly #stops: Off[] = [];
   #process: BrowserProcess | undefined;
-  #roadName: RoadName = 'isolated';
+  #launchWay: LaunchWay = 'isolated';
   #savedBackground = '';
   #isQuitting = false;
 
-  constructor(options: ShellOptions, host: string, roads: readonly RoadName[]) {
-    this.#roads = roads;
+  constructor(options: ShellOptions, host: string, ways: readonly LaunchWay[]) {
+    this.#ways = ways;
     this.#options = options;
     this.#host = host;
     this.system = createSystem({
@@ -87,7 +93,7 @@ class ChromiumShell implements Shell {
     });
   }
 
-  /** What the browser keeps stays apart from what the app keeps. */
+  /** The browser's profile, in a folder of its own below the app's data. */
   get #profile(): string {
     return join(this.#options.dataDir, 'browser');
   }
@@ -118,7 +124,7 @@ class ChromiumShell implements Shell {
           socket.close();
           return;
         }
-        // Whoever opened the window hears of everything in it, from the first message on.
+        // The caller of `open` needs the window before the page's first message arrives.
         socket.pause();
         void opened.ready.then(() => {
           opened.window.attach(line, socket);
@@ -135,7 +141,7 @@ class ChromiumShell implements Shell {
       void this.#process.ended.then((reason) => this.#ended(reason));
       await this.#prepare(this.#process, program, args);
     } catch (error) {
-      // That the browser ended says more than the request that got no answer.
+      // If the browser has ended, its reason says more than the failed request.
       const ended = this.#process && Promise.race([this.#process.ended, pause(500)]);
       const reason = ended && (lackOfRoom(profile) ?? (await ended));
       await this.quit();
@@ -143,14 +149,18 @@ class ChromiumShell implements Shell {
     }
   }
 
-  async #findRoad(browser: Session, program: string, args: readonly string[]): Promise<Road> {
+  async #findLauncher(
+    browser: Session,
+    program: string,
+    args: readonly string[],
+  ): Promise<Launcher> {
     const { headless = false } = this.#options;
     const options = { address: this.#address, program, args, headless };
     const problems: string[] = [];
-    for (const name of this.#roads) {
-      this.#roadName = name;
+    for (const name of this.#ways) {
+      this.#launchWay = name;
       try {
-        return await takeRoad(browser, name, options);
+        return await prepareLauncher(browser, name, options);
       } catch (error) {
         problems.push((error as Error).message);
       }
@@ -173,11 +183,11 @@ class ChromiumShell implements Shell {
       for (const window of this.windows) if (window.targetId === targetId) window.crashed();
     });
     const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-    const [x11, appearance, road] = await Promise.all([
+    const [x11, appearance, launcher] = await Promise.all([
       headless ? undefined : this.#connectX11(),
-      // The first window takes its colours from it.
+      // The first window needs it for its colours.
       headless ? ('light' as const) : readAppearance(),
-      this.#findRoad(browser, program, args).then(async (found) => {
+      this.#findLauncher(browser, program, args).then(async (found) => {
         await setPermissions(browser, found.origin);
         return found;
       }),
@@ -185,7 +195,7 @@ class ChromiumShell implements Shell {
       browser.send('Target.setDiscoverTargets', { discover: true }),
       browser.send('Target.setAutoAttach', autoAttach),
     ]);
-    this.#windows.browser = { process: running, road, x11 };
+    this.#windows.browser = { process: running, launcher, x11 };
     this.system.setSystemAppearance(appearance);
     if (remoteDebuggingPort !== undefined) {
       const file = join(dataDir, 'debug-port');
@@ -213,7 +223,7 @@ class ChromiumShell implements Shell {
     try {
       saveFrameTheme(this.#profile, colors);
     } catch {
-      // The next start begins in other colours; nothing else depends on them.
+      // Only the first colour at the next start depends on it.
     }
   }
 
@@ -240,7 +250,7 @@ class ChromiumShell implements Shell {
       case '/.well-known/manifest.webmanifest':
         return send(
           'application/manifest+json',
-          appManifest(name, background, icon, this.#roadName),
+          appManifest(name, background, icon, this.#launchWay),
         );
       case '/~shell/icon':
         return send(icon.type, icon.content);
@@ -252,10 +262,10 @@ class ChromiumShell implements Shell {
           await asker?.ready;
           return asker?.window.link;
         });
-      case '/~shell/host': {
+      case '/~shell/frame': {
         await opened?.installed;
         const isOrb = opened?.window.kind === 'orb';
-        return send('text/html', hostHtml(name, background, isOrb ? 'transparent' : background));
+        return send('text/html', frameHtml(name, background, isOrb ? 'transparent' : background));
       }
       default:
         response.writeHead(404).end();
@@ -268,7 +278,7 @@ class ChromiumShell implements Shell {
 
   async quit(): Promise<void> {
     this.#isQuitting = true;
-    // One that is still opening ends with the browser.
+    // A window that is still opening ends with the browser.
     const open = this.windows.filter(({ targetId }) => targetId);
     await Promise.all(open.map((window) => window.close()));
     await this.#process?.stop();

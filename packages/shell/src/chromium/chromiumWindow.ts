@@ -57,7 +57,7 @@ export interface WindowOwner extends PageOwner {
 }
 
 export class ChromiumWindow extends PageWindow {
-  /** Its number on X11, once the extras there are set. */
+  /** The window's id on X11, if there is one. */
   systemId: number | undefined;
   targetId = '';
   readonly #owner: WindowOwner;
@@ -65,7 +65,7 @@ export class ChromiumWindow extends PageWindow {
   #windowId = 0;
   #hasCrashed = false;
   #hasEnded = false;
-  /** How often the page was asked in vain whether it still runs. */
+  /** How many checks in a row the page has not answered. */
   #missedAnswers = 0;
   #toolsId: string | undefined;
   #look: Promise<void> | undefined;
@@ -80,7 +80,7 @@ export class ChromiumWindow extends PageWindow {
     return this.isOpen && this.state !== 'minimized';
   }
 
-  /** The browser has made the window; its page waits until the scripts are in place. */
+  /** The browser has created the window. Its page waits until the scripts are installed. */
   async install(page: Session, targetId: string): Promise<void> {
     this.targetId = targetId;
     this.attachedTo(page);
@@ -100,7 +100,7 @@ export class ChromiumWindow extends PageWindow {
       this.#ask('Page.setInterceptFileChooserDialog', { enabled: true }),
       this.#ask('Page.addScriptToEvaluateOnNewDocument', { source: this.#owner.script }),
       this.showAppearance(),
-      // A development server tells its pages of changes over a socket that no built page may open.
+      // The pages of a development server connect to it, which the policy for built pages forbids.
       this.#ask('Page.setBypassCSP', { enabled: this.#owner.isDeveloping }),
       this.#ask('Runtime.runIfWaitingForDebugger'),
     ]);
@@ -115,13 +115,13 @@ export class ChromiumWindow extends PageWindow {
     this.#windowId = windowId;
     if (this.kind === 'window') this.#owner.colored(this.colors);
     const { position, size, maximized } = this.options;
-    // The browser remembers how the last window was left.
+    // The browser opens a window in the state of the last one.
     this.state = bounds.windowState;
     await this.place({ ...position, ...size });
     if (maximized) await this.setState('maximized');
   }
 
-  /** Sets what only the system's own window can have. */
+  /** Sets properties that only X11 offers. */
   async decorate(systemId: number, x11: X11, ratio: number): Promise<void> {
     this.systemId = systemId;
     const { minimum } = this.options;
@@ -135,12 +135,12 @@ export class ChromiumWindow extends PageWindow {
     const cut = () => void this.#cutOut(systemId, x11).catch(() => undefined);
     this.on('painted', cut);
     this.on('resized', cut);
-    // What the page draws moves and swells.
+    // The page animates what it draws.
     const timer = setInterval(cut, SHAPE_MS);
     this.on('closed', () => clearInterval(timer));
   }
 
-  /** Windows cannot be transparent here, so an orb gets the outline of what its page draws. */
+  /** Windows cannot be transparent, so an orb is cut to the outline of what its page draws. */
   async #cutOut(systemId: number, x11: X11): Promise<void> {
     const color = { r: 0, g: 0, b: 0, a: 0 };
     await this.#ask('Emulation.setDefaultBackgroundColorOverride', { color });
@@ -186,7 +186,7 @@ export class ChromiumWindow extends PageWindow {
     });
   }
 
-  /** A page's file field opens the same dialog as everything else in the app. */
+  /** Shows the app's file dialog for a file field in the page. */
   async #chooseFor({ mode, backendNodeId }: FileField): Promise<void> {
     const many = mode === 'selectMultiple';
     const files = await this.#owner.pick(this, { title: 'Open', kind: 'openFile', many });
@@ -225,7 +225,7 @@ export class ChromiumWindow extends PageWindow {
   protected override learn(fact: string, details: unknown[]): void {
     switch (fact) {
       case '~loaded':
-        // The browser asks before it closes a page only if someone has used it.
+        // The browser asks the page before closing only after the user has interacted with it, so we pretend that.
         void this.#page
           ?.evaluate('0', { userGesture: true })
           .catch(() => undefined)
@@ -233,7 +233,7 @@ export class ChromiumWindow extends PageWindow {
         break;
       case '~focus':
       case '~blur':
-        // A click on an orb leaves the focus where it was, whatever the browser believes.
+        // A click on an orb does not move the focus, even if the browser reports it.
         if (this.kind === 'window') this.setFocused(fact === '~focus');
         break;
       case '~placed':
@@ -250,7 +250,7 @@ export class ChromiumWindow extends PageWindow {
   setFocused(isFocused: boolean): void {
     if (this.isFocused === isFocused) return;
     this.isFocused = isFocused;
-    // Without a display every window believes it has the focus.
+    // Without a display every window reports that it has the focus.
     if (isFocused) this.#owner.focused(this);
     this.events.emit(isFocused ? 'focus' : 'blur');
   }
@@ -259,7 +259,7 @@ export class ChromiumWindow extends PageWindow {
     this.events.emit('key', chord);
   }
 
-  /** Many moves arrive while one look is under way; one more look after it covers them all. */
+  /** Reads the bounds. All moves during one reading are covered by one more reading after it. */
   #lookAtPlace(): Promise<void> {
     if (this.#look) this.#mustLookAgain = true;
     this.#look ??= this.#readPlace().finally(() => {
@@ -304,13 +304,13 @@ export class ChromiumWindow extends PageWindow {
     await this.#setBounds({ left, top, width, height });
   }
   async setState(windowState: WindowState): Promise<void> {
-    // The browser knows no way from one of the other states to the next.
+    // The browser can change into another state only from the normal one.
     const isNormal = this.state === 'normal' || windowState === 'normal';
     if (!isNormal) await this.#setBounds({ windowState: 'normal' });
     await this.#setBounds({ windowState });
   }
 
-  /** The browser would take it from its theme, which has the app's colours and not the system's. */
+  /** Sets dark or light. Otherwise the page would get it from the browser's theme, which has the app's colours. */
   async showAppearance(): Promise<void> {
     const value = this.#owner.appearance();
     await this.#ask('Emulation.setEmulatedMedia', {
@@ -333,8 +333,9 @@ export class ChromiumWindow extends PageWindow {
   async close(): Promise<void> {
     if (!this.isOpen) return;
     this.isClosing = true;
+    await this.#unload();
     const { targetId } = this;
-    // A browser that hangs must not keep the app from quitting: what does not answer is ended with it.
+    // A browser that hangs must not keep the app from quitting, so both requests have a deadline.
     const closeTarget = (deadlineMs: number) =>
       this.#owner.browser
         .send('Target.closeTarget', { targetId }, deadlineMs)
@@ -348,10 +349,17 @@ export class ChromiumWindow extends PageWindow {
     });
     await closeTarget(CLOSE_WAIT_MS);
     if (await closed) return;
-    // A page that hangs cannot be asked; its process has to go first.
+    // A page that hangs closes only after its process has ended.
     await this.#ask('Page.crash', {}, 1000).catch(() => undefined);
     await closeTarget(1000);
     await this.ended();
+  }
+
+  /** The browser allows a closing window half a second for its last messages, which is too little for large ones. */
+  async #unload(): Promise<void> {
+    if (!this.#page || this.#hasCrashed || !this.link.isConnected) return;
+    const late = new Promise<void>((resolve) => setTimeout(resolve, CLOSE_WAIT_MS).unref());
+    await Promise.race([this.link.serve('unload').catch(() => undefined), late]);
   }
 
   async ended(): Promise<void> {
@@ -364,13 +372,13 @@ export class ChromiumWindow extends PageWindow {
   }
 
   /**
-   * Called again and again. The browser closes the window of a page that hangs, and asks the user about it, but not
-   * while we are attached to the page. So a page that hangs is let go until it answers.
+   * Called at regular intervals. The browser itself lets the user close a window whose page hangs, but not while we are
+   * attached to the page. So we detach from a page that hangs, until it answers again.
    */
   checkPage(): void {
     if (!this.link.isConnected || this.isClosing) return;
     this.#missedAnswers += 1;
-    if (this.#missedAnswers === MISSED_BY_HANGING) void this.#letGo();
+    if (this.#missedAnswers === MISSED_BY_HANGING) void this.#detach();
     if (this.#missedAnswers > 1) return;
     void this.hasHandled().then(() => {
       this.#missedAnswers = 0;
@@ -381,13 +389,13 @@ export class ChromiumWindow extends PageWindow {
     });
   }
 
-  async #letGo(): Promise<void> {
+  async #detach(): Promise<void> {
     const sessionId = this.#page?.id;
     this.#page = undefined;
     await this.#owner.browser.send('Target.detachFromTarget', { sessionId }).catch(() => undefined);
   }
 
-  /** The browser announces the new session before it answers, and `attachedTo` takes it. */
+  /** The browser first announces the new session, for `attachedTo`, and then answers. */
   async #attachAgain(): Promise<void> {
     const { targetId } = this;
     await this.#owner.browser.send('Target.attachToTarget', { targetId, flatten: true });
@@ -406,7 +414,7 @@ export class ChromiumWindow extends PageWindow {
     }
     if (!this.#page) {
       await this.#attachAgain();
-      // Without a process the page takes no scripts. This document only starts one.
+      // Scripts can be installed only in a running page process, which this first reload starts.
       await this.#ask('Page.reload');
       await this.#prepare();
     }
@@ -429,7 +437,7 @@ export class ChromiumWindow extends PageWindow {
     this.#toolsId = undefined;
     if (open) {
       const closed = browser.send('Target.closeTarget', { targetId: open });
-      // The user may have closed them meanwhile, and then wants them back.
+      // If the user has closed the tools meanwhile, they open again.
       if (await closed.then(() => true).catch(() => false)) return;
     }
     const { targetId } = this;

@@ -20,12 +20,12 @@ async function browserPort(profile: string): Promise<number> {
   throw new Error('The browser opened no debugging port.');
 }
 
-/** The browser calls our windows "app" when they were there before a client came; test tools look only for pages. */
+/** The browser lists our windows as "app", but test tools look only for pages. */
 const asPages = (text: string) => text.replace(/"type":( ?)"app"/g, '"type":$1"page"');
 
 /**
- * A test tool that hears of a request before it knows the frames of a page takes the asking frame for the whole page.
- * Ours load their page in a frame just then, so their requests are told after the answer to "Page.getFrameTree".
+ * A test tool that gets a request before it knows the frames of a page takes the frame for the whole page. Our pages
+ * load in a frame at that time, so their requests are held back until "Page.getFrameTree" was answered.
  */
 function keepFramesInOrder(send: (text: string) => void) {
   const questions = new Map<string, number>();
@@ -55,7 +55,7 @@ function keepFramesInOrder(send: (text: string) => void) {
 /** Opens a port for debuggers and test tools, and writes its number to a file. */
 export async function openDebugPort(profile: string, file: string, port: number): Promise<Off> {
   const behind = await browserPort(profile);
-  // Web sites name themselves; tools do not.
+  // Web sites send an origin; tools do not.
   const isTool = (headers: { origin?: string; host?: string }) =>
     !headers.origin && /^(127\.0\.0\.1|localhost|\[::1\])(:\d+)?$/.test(headers.host ?? '');
 

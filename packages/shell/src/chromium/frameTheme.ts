@@ -4,14 +4,13 @@ import type { FrameColors } from '../contract';
 
 const NAME = 'brenvik';
 
-/** The browser's own data folder: installing the pages writes a menu entry, which has no place in the user's menu. */
+/** A data folder for the browser. Otherwise it would add the pages to the user's menu when it installs them. */
 const dataHome = (profile: string) => join(profile, 'xdg');
 const themeFolder = (profile: string) => join(dataHome(profile), 'themes', NAME);
 
 /**
- * When the browser installs the pages, it calls these a dozen times for a menu entry and icons that nobody sees, and
- * the first window waits for seconds. Some of it would also land in the home folder. So it finds programs that do
- * nothing.
+ * When the browser installs the pages, it runs these programs a dozen times for a menu entry and icons that nobody sees.
+ * That takes seconds and leaves files in the home folder. So the browser finds programs that do nothing.
  */
 const DESKTOP_PROGRAMS = ['xdg-desktop-menu', 'xdg-icon-resource', 'update-desktop-database'];
 
@@ -22,8 +21,8 @@ const isDark = (color: string) => {
 };
 
 /**
- * A window shows the colours of the desktop's theme until its page has painted. So the browser gets a theme of its
- * own, in the colours that the app had last. The very first start keeps the desktop's.
+ * Until its page has painted, a window shows the colours of the desktop's theme. So the browser gets a theme with the
+ * last colours of the app. The very first start uses the desktop's theme.
  */
 export function saveFrameTheme(profile: string, { background }: FrameColors): void {
   if (!/^#[\da-f]{6}$/i.test(background)) return;

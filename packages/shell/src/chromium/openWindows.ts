@@ -4,8 +4,8 @@ import { NotPossible, type ShellOptions, type ShellWindow, type WindowOptions } 
 import { windowScript } from '../page/scripts';
 import type { BrowserProcess } from './browserProcess';
 import { ChromiumWindow, type WindowOwner } from './chromiumWindow';
+import type { Launcher } from './launcher';
 import type { Pipe, Session } from './protocol';
-import type { Road } from './roads';
 import { readScreens } from './screens';
 import type { TargetInfo } from './siteView';
 import { within } from './within';
@@ -13,31 +13,31 @@ import type { X11 } from './x11';
 
 const OPEN_DEADLINE_MS = 20_000;
 
-/** The browser as it has to be before a window can open. */
+/** What must be there before a window can open. */
 export interface ReadyBrowser {
   readonly process: BrowserProcess;
-  readonly road: Road;
+  readonly launcher: Launcher;
   readonly x11: X11 | undefined;
 }
 
-/** What the windows need of the shell around them. */
+/** What the windows need of the shell. */
 type Surroundings = Pick<WindowOwner, 'appearance' | 'pick' | 'colored'> & {
   readonly external: (address: string, window: ShellWindow | undefined) => void;
 };
 
 interface Opened {
   readonly window: ChromiumWindow;
-  /** Its sockets name it, and only its own scripts know it. */
+  /** A secret of the window's scripts, by which its sockets are recognised. */
   readonly key: string;
-  /** Takes the page that the browser made for it; once. */
+  /** Takes the page that the browser has created for the window. Undefined after that. */
   attach: ((page: Session, targetId: string) => void) | undefined;
-  /** Its scripts are in place. */
+  /** Resolves when the scripts are installed. */
   readonly installed: Promise<void>;
-  /** Whoever opened it has it. */
+  /** Resolves when the caller of `open` has the window. */
   readonly ready: Promise<void>;
 }
 
-/** The windows of the app, from the wish for one to its end. */
+/** Opens the windows of the app and knows those that are open. */
 export class OpenWindows {
   browser: ReadyBrowser | undefined;
   readonly #options: ShellOptions;
@@ -69,7 +69,7 @@ export class OpenWindows {
     return window;
   }
 
-  /** The browser has made a page, for a window of ours or by itself. */
+  /** The browser has created a page or attached us to one again. */
   async attached(pipe: Pipe, sessionId: string, { type, url, targetId }: TargetInfo) {
     const session = pipe.session(sessionId);
     if (type !== 'page' && type !== 'app') {
@@ -81,35 +81,35 @@ export class OpenWindows {
       again.attachedTo(session);
       return;
     }
-    const opened = this.get(Number(/\/~shell\/host\?window=(\d+)$/.exec(url)?.[1]));
+    const opened = this.get(Number(/\/~shell\/frame\?window=(\d+)$/.exec(url)?.[1]));
     if (opened?.attach) {
       opened.attach(session, targetId);
       opened.attach = undefined;
       return;
     }
-    // A window that nobody here opened: the page wanted an address outside the app.
+    // We did not open this window. A page wanted to open an address outside the app.
     if (/^https?:/.test(url)) this.#around.external(url, undefined);
     await pipe.browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
   }
 
   open(options: WindowOptions): Promise<ChromiumWindow> {
-    // One after the other: a new window is known on X11 only by not having been there before.
+    // One after the other, because a new window on X11 is found by comparing with the known ones.
     const opened = this.#opening.then(() => this.#openNext(options));
     const focused = this.all.find(({ isFocused }) => isFocused);
     this.#opening = opened
       .then(async (window) => {
         await this.#decorate(window);
-        // The browser gives each new window the focus; an orb only watches.
+        // The browser gives each new window the focus, which an orb must not take.
         if (window.kind === 'orb') await focused?.focus();
       })
-      // Without these extras the window is there all the same.
+      // The window works without these extras.
       .catch(() => undefined);
     return opened;
   }
 
   async #openNext(options: WindowOptions): Promise<ChromiumWindow> {
     if (!this.browser) throw new Error('The browser is not running.');
-    const { process: browser, road } = this.browser;
+    const { process: browser, launcher } = this.browser;
     this.#lastId += 1;
     const id = this.#lastId;
     const key = randomBytes(16).toString('hex');
@@ -122,7 +122,7 @@ export class OpenWindows {
         isDesktop: true,
         findsPaths: true,
         isDeveloping,
-        hasControls: !this.#options.headless && road.drawsControls,
+        hasControls: !this.#options.headless && launcher.drawsControls,
       },
       this.#options.preload,
     );
@@ -143,7 +143,7 @@ export class OpenWindows {
       attach = (page, targetId) => resolve([page, targetId]);
     });
     const installed = attached.then(([page, targetId]) => window.install(page, targetId));
-    const launched = road.launch(`${road.origin}/~shell/host?window=${id}`);
+    const launched = launcher.launch(`${launcher.origin}/~shell/frame?window=${id}`);
     const arranged = Promise.all([launched, installed.then(() => window.arrange())]);
     const never = () => undefined;
     const nextTurn = () => new Promise<void>((resolve) => setImmediate(resolve));

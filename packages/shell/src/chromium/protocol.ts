@@ -5,7 +5,7 @@ import { Emitter } from '../emitter';
 export type Params = Readonly<Record<string, unknown>>;
 type Events = Record<string, (params: never) => void>;
 
-/** Long enough for a slow disk and a loaded machine; what takes longer never comes. */
+/** Long enough for a slow disk and a busy computer. */
 const DEADLINE_MS = 30_000;
 
 export class Session {
@@ -62,7 +62,7 @@ export class Pipe {
 
   constructor(output: Writable, input: Readable) {
     this.#output = output;
-    // Writing to a browser that has just ended fails; `close` of the input says so to everyone who waits.
+    // Writing fails if the browser has just ended. The `close` event below tells all callers.
     output.on('error', () => {});
     input.on('error', () => {});
     input.on('data', (data: Buffer) => this.#read(data));

@@ -17,11 +17,11 @@ export class SiteView implements WebView {
     this.#site = site;
   }
 
-  /** Its keys would otherwise reach the browser: Ctrl+R there loads the whole window again. */
+  /** Keeps keys from the browser. Ctrl+R in a site would reload the whole window. */
   async keepKeys(pressed: (chord: string) => void): Promise<void> {
     const site = this.#site;
     site.on('Runtime.bindingCalled', ({ payload }: { payload: string }) => pressed(payload));
-    // A world of our own in the page, which the site cannot reach.
+    // The site cannot reach scripts in another world.
     const world = 'shell';
     await Promise.all([
       site.send('Page.enable'),
@@ -53,7 +53,7 @@ export class SiteView implements WebView {
   }
 }
 
-/** What the browser says of a page, a frame or a worker. */
+/** The browser's description of a page, a frame or a worker. */
 export interface TargetInfo {
   readonly targetId: string;
   readonly type: string;
@@ -66,7 +66,7 @@ export interface TargetInfo {
 export class SiteViews {
   readonly #pipe: Pipe;
   readonly #windows: () => Iterable<ChromiumWindow>;
-  /** One without a view is being attached. */
+  /** By target. Undefined while we attach to the site. */
   readonly #sites = new Map<string, SiteView | undefined>();
 
   constructor(pipe: Pipe, windows: () => Iterable<ChromiumWindow>) {
@@ -75,7 +75,7 @@ export class SiteViews {
     const { browser } = pipe;
     for (const event of ['Target.targetCreated', 'Target.targetInfoChanged']) {
       browser.on(event, ({ targetInfo }: { targetInfo: TargetInfo }) => {
-        // It may be gone before it could be attached.
+        // The site may be gone already.
         void this.#seen(targetInfo).catch(() => undefined);
       });
     }

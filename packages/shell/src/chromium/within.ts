@@ -1,4 +1,4 @@
-/** Fails with a sentence when something takes longer than it ever should. */
+/** Fails with a sentence if the work takes longer than the deadline. */
 export function within<T>(deadlineMs: number, work: Promise<T>, what: string): Promise<T> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(

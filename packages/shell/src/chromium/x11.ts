@@ -45,7 +45,7 @@ const ask = <T>(call: (done: Done) => void) =>
     call((error, value) => (error ? reject(error) : resolve(value)));
   });
 
-/** What a browser window cannot ask of X11 itself: a smallest size, a round shape, a place above all others. */
+/** Properties of X11 windows that the browser does not offer: a minimum size, a shape, staying on top. */
 export class X11 {
   readonly #client: Client;
   readonly #root: number;
@@ -60,14 +60,14 @@ export class X11 {
   static async connect(): Promise<X11 | undefined> {
     if (!process.env.DISPLAY) return undefined;
     try {
-      // A large package, which the browser need not wait for.
+      // Loaded late, because it is large and the browser should start first.
       // @ts-expect-error it has no types
       const { default: x11 } = await import('x11');
       const display = await ask<{ client: Client; screen: [{ root: number }] }>((done) =>
         x11.createClient(done),
       );
       const { client } = display;
-      // A window may close between two requests; then there is nothing left to set.
+      // A window may have closed since the last request.
       client.on('error', () => {});
       const shape = await ask<Shape>((done) => client.require('shape', done));
       return new X11(client, display.screen[0].root, shape);
@@ -94,7 +94,7 @@ export class X11 {
     this.#client.ChangeProperty(0, window, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, hints);
   }
 
-  /** Clicks reach the window, but the keys stay with the one that had them. */
+  /** The window gets clicks but never the keyboard focus. */
   async refuseFocus(window: number): Promise<void> {
     const { WM_HINTS = 0 } = this.#client.atoms;
     const hints = Buffer.alloc(36);
@@ -117,7 +117,7 @@ export class X11 {
     );
   }
 
-  /** Above all windows, on every workspace, and in no list of windows. */
+  /** Shows the window above all others and on every workspace, but in no list of windows. */
   async keepAbove(window: number): Promise<void> {
     const state = await this.#atom('_NET_WM_STATE');
     for (const name of ['ABOVE', 'STICKY', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
@@ -133,7 +133,7 @@ export class X11 {
     }
   }
 
-  /** Cuts the window to these lines; clicks beside them reach what lies below. */
+  /** Cuts the window to these lines. Clicks beside them reach the window below. */
   cut(
     window: number,
     lines: readonly (readonly [left: number, top: number, width: number])[],

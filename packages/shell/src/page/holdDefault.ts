@@ -1,6 +1,6 @@
 /**
- * Keeps the browser from acting on an event, while the page still sees whether one of its own handlers took it. The
- * answer is good once all handlers have run.
+ * Prevents the browser's action for an event, but hides that from the page. The returned function tells whether one of
+ * the page's own handlers prevented it. It is valid after all handlers have run.
  */
 export function holdDefault(event: Event): () => boolean {
   event.preventDefault();

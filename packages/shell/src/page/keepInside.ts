@@ -1,6 +1,6 @@
 import type { holdDefault as HoldDefault } from './holdDefault';
 
-/** Links that lead away, new windows, and drops that nobody takes must not replace the app. */
+/** Keeps links to other sites, new windows and dropped files from replacing the app. */
 export function keepInside(
   page: Window & typeof globalThis,
   holdDefault: typeof HoldDefault,
@@ -47,6 +47,6 @@ export function keepInside(
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
     });
   }
-  // The browser's own menu offers to go back, to reload and to look into the page.
+  // The browser's menu would offer to go back, to reload and to inspect the page.
   page.addEventListener('contextmenu', (event) => event.preventDefault());
 }

@@ -1,8 +1,8 @@
 import type { holdDefault as HoldDefault } from './holdDefault';
 
 /**
- * The page gets all keys, the browser none of its own: a forgotten one would open a private window or close ours.
- * So everything with Ctrl, Alt or a function key is kept from it, except what edits text.
+ * Keeps the browser from acting on keys: one would open a private window, another close ours. That holds for all keys
+ * with Ctrl or Alt and all function keys, except those that edit text.
  */
 export function keepKeys(
   page: Window,
@@ -28,15 +28,15 @@ export function keepKeys(
       const isCommand =
         event.ctrlKey || event.metaKey || (event.altKey && !isMac) || /^F\d+$/.test(key);
       if (!isCommand || editing.test(chord)) return;
-      // Whoever writes the pages wants to look into them.
+      // Developers need the browser's tools.
       if (isDeveloping && /^(F12|Ctrl\+Shift\+[IJC])$/.test(chord)) return;
       holdDefault(event);
       report(chord);
     },
     true,
   );
-  // Ctrl and the wheel zoom every window of the browser. A listener that may refuse slows all scrolling,
-  // so it is there only while the key is down.
+  // Ctrl with the wheel would zoom all windows. A listener that can prevent this slows down scrolling, so it exists
+  // only while the key is down.
   const refuse = (event: Event) => event.preventDefault();
   const watchWheel = (event: KeyboardEvent | FocusEvent) => {
     if (event.type !== 'blur' && (event as KeyboardEvent).key !== 'Control') return;

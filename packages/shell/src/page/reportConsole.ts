@@ -1,7 +1,7 @@
 type Level = 'debug' | 'info' | 'warn' | 'error';
 type Report = (level: Level, text: string, source: string, line: number) => void;
 
-/** In an ordinary tab nobody else hears what a page writes to its console. */
+/** Reports console messages from a tab of an ordinary browser. */
 export function reportConsole(page: Window & typeof globalThis, report: Report): void {
   const { console } = page;
   for (const level of ['debug', 'info', 'log', 'warn', 'error'] as const) {

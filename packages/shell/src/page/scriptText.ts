@@ -1,11 +1,11 @@
 /**
- * The text of a function that runs in a page. It is sent there alone, so it may use only what
- * the page has and its arguments. The development runtime wraps named functions in `__name`, which a page does not know.
+ * The text of a function that runs in a page. It may use only its arguments and what the page has. The development
+ * runtime wraps named functions in `__name`, which does not exist in a page.
  */
 export const callText = (run: (...args: never[]) => unknown, ...args: unknown[]): string =>
   `((__name) => (${run})(${args.map(textOf).join(',')}))((f) => f)`;
 
-/** A value that only the page can make, as the text that makes it. */
+/** An expression that the page evaluates. */
 export class PageValue {
   constructor(readonly text: string) {}
 }

@@ -1,5 +1,5 @@
+import { type FrameOptions, framePage } from './framePage';
 import { holdDefault } from './holdDefault';
-import { type HostOptions, hostPage } from './hostPage';
 import { keepInside } from './keepInside';
 import { keepKeys } from './keepKeys';
 import { reportConsole } from './reportConsole';
@@ -11,7 +11,7 @@ import { openTransport } from './transport';
 
 export const workerScript = callText(syncWorker);
 
-const hostTools = new PageValue(
+const frameTools = new PageValue(
   `{${Object.entries({
     holdDefault,
     keepInside,
@@ -22,25 +22,25 @@ const hostTools = new PageValue(
     .map(([name, tool]) => `${name}:${tool}`)
     .join(',')}}`,
 );
-export const hostScript = (options: HostOptions) => callText(hostPage, options, hostTools);
+export const frameScript = (options: FrameOptions) => callText(framePage, options, frameTools);
 
-/** The bridge finds the transport as `shell`; nothing else in the page can. */
+/** Runs the preload script with the transport as `shell`, which nothing else in the page can reach. */
 export const bridgeScript = (preload: string) => `((shell) => {
 if (!shell) return;
 ${preload}
 })(${callText(openTransport)});`;
 
-/** One text for all documents of a window: the host page at the top, the app's page in its frame. */
-export const windowScript = (options: HostOptions, preload: string) =>
-  `if (window === top) ${hostScript(options)}; else ${bridgeScript(preload)}`;
+/** One script for all documents of a window: the frame page and the app's page in its frame. */
+export const windowScript = (options: FrameOptions, preload: string) =>
+  `if (window === top) ${frameScript(options)}; else ${bridgeScript(preload)}`;
 
-export const tabScript = callText(tabPage, new PageValue(`${hostPage}`), hostTools);
+export const tabScript = callText(tabPage, new PageValue(`${framePage}`), frameTools);
 
-/** A page opened without its window around it goes where it gets one. */
+/** If the app's page was opened without the frame page, it loads that first. */
 export const tabBridgeScript = (preload: string) =>
   `if (window === top) location.replace('/~shell/tab'); else ${bridgeScript(preload)}`;
 
-/** For sites inside a page: `reportKey` is the browser's own way out of them. */
+/** For sites inside a page. The browser provides `reportKey`. */
 export const siteScript = (platform: string) =>
   callText(
     keepKeys,

@@ -2,7 +2,7 @@ import type { FrameColors } from '../contract';
 
 export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll' | 'undo' | 'redo';
 
-/** What the desktop process asks a window to do, because only a page can. */
+/** What only a page can do for the desktop process. */
 export interface PageServices {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
@@ -10,7 +10,7 @@ export interface PageServices {
   readImage(): Promise<string>;
   /** Both pictures in base64; `quality` counts to 1. */
   toJpeg(png: string, quality: number): Promise<string>;
-  /** The parts of each line of a picture that can be seen through the least: left, line, width. */
+  /** The opaque part of each line of a picture: left, line, width. */
   shapeOf(png: string): Promise<readonly (readonly [number, number, number])[]>;
   /** Tells whether the user clicked it. */
   notify(title: string, body: string): Promise<boolean>;
@@ -19,8 +19,10 @@ export interface PageServices {
   zoom(factor: number): Promise<void>;
   edit(command: EditCommand): Promise<void>;
   setColors(colors: FrameColors): Promise<void>;
-  /** Opens an address in a tab of its own; false when the browser does not let it. */
+  /** Opens an address in a new tab. False if the browser blocks it. */
   openTab(address: string): Promise<boolean>;
+  /** Ends the app's page. Its unload handlers have run when this resolves. */
+  unload(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -55,7 +57,7 @@ export function pageServices(frame: HTMLIFrameElement): PageServices {
       const context = new OffscreenCanvas(width, height).getContext('2d');
       context?.drawImage(picture, 0, 0);
       const { data } = context?.getImageData(0, 0, width, height) ?? { data: [] };
-      // The frame lies around the page.
+      // The window has a border around the page.
       const border = Math.round(((outerWidth - innerWidth) / 2) * devicePixelRatio);
       return Array.from({ length: height }, (_, line) => {
         const isSolid = (x: number) => (data[(line * width + x) * 4 + 3] ?? 0) > 128;
@@ -73,7 +75,7 @@ export function pageServices(frame: HTMLIFrameElement): PageServices {
       const canvas = new OffscreenCanvas(image.width, image.height);
       const context = canvas.getContext('2d');
       if (context) {
-        // JPEG knows no transparency; what shows through is white, as on paper.
+        // JPEG has no transparency.
         context.fillStyle = 'white';
         context.fillRect(0, 0, image.width, image.height);
         context.drawImage(image, 0, 0);
@@ -124,7 +126,11 @@ export function pageServices(frame: HTMLIFrameElement): PageServices {
       if (tab) tab.opener = null;
       return tab !== null;
     },
+    async unload() {
+      frame.remove();
+    },
     async close() {
+      frame.remove();
       window.close();
     },
   };

@@ -1,6 +1,6 @@
 /**
- * The host page's own line to the desktop process. It lives in a worker, so that it still carries messages while
- * the page waits for an answer or is being unloaded; the answer comes back through shared memory.
+ * The frame page's connection to the desktop process. It runs in a worker, so that it works while the page waits for an
+ * answer or unloads. The answer comes back through shared memory.
  */
 export function syncWorker(): void {
   const scope = globalThis as unknown as {
@@ -18,7 +18,7 @@ export function syncWorker(): void {
     socket.onopen = () => {
       for (const text of waiting.splice(0)) socket.send(text);
     };
-    // The connection comes about without the page's help.
+    // The worker connects without the page.
     scope.postMessage('up');
     socket.onclose = () => scope.postMessage('down');
     socket.onmessage = ({ data }) => {
@@ -26,7 +26,7 @@ export function syncWorker(): void {
         scope.postMessage(data.slice(1));
         return;
       }
-      // An answer that comes after the page gave up must not stand in for the next one.
+      // An answer that comes too late must not be taken for the next one.
       if (!data.startsWith(`[${expected},`)) return;
       const bytes = new TextEncoder().encode(data);
       for (let at = 0; at < bytes.length; at += room.length) {

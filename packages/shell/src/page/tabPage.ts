@@ -1,10 +1,10 @@
-import type { HostOptions, HostTools, hostPage } from './hostPage';
+import type { FrameOptions, FrameTools, framePage } from './framePage';
 
 /**
- * Starts the host page in an ordinary tab. The tab's secret is nowhere a page can read it, except while one document
- * follows another: then it waits in the tab's own storage, which other ports and other tabs do not share.
+ * Starts the frame page in an ordinary tab. The tab's secret is not readable for a page. Only during a reload it is in
+ * the tab's own storage, which other ports and tabs do not share.
  */
-export async function tabPage(run: typeof hostPage, tools: HostTools): Promise<void> {
+export async function tabPage(run: typeof framePage, tools: FrameTools): Promise<void> {
   const STORED = 'brenvik-tab';
   const key = location.hash.slice(1) || sessionStorage.getItem(STORED) || '';
   sessionStorage.removeItem(STORED);
@@ -17,7 +17,7 @@ export async function tabPage(run: typeof hostPage, tools: HostTools): Promise<v
       'font:16px system-ui;color:gray;text-align:center;margin-top:40vh';
     return;
   }
-  const { secret, host } = (await answer.json()) as { secret: string; host: HostOptions };
+  const { secret, frame } = (await answer.json()) as { secret: string; frame: FrameOptions };
   addEventListener('pagehide', () => sessionStorage.setItem(STORED, secret));
-  run(host, tools);
+  run(frame, tools);
 }

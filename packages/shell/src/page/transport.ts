@@ -1,18 +1,17 @@
 import type { Off, PageShell } from '../contract';
-import type { HostLink } from './hostPage';
+import type { FrameLink } from './framePage';
 
 /**
- * Runs before a page's own scripts and opens the transport below the page bridge. The page may replace everything
- * it finds later (`WebSocket`, `JSON`, any prototype), so what the transport needs is taken now, messages are put
- * together from texts, and lists that the transport keeps have no prototype.
+ * Opens the transport below the page bridge. It runs before the page's scripts, which could replace `WebSocket`, `JSON`
+ * or any prototype later. So it stores what it needs now, builds messages from texts, and its lists have no prototype.
  */
 export function openTransport(): PageShell | undefined {
   if (parent === window || parent !== top || location.protocol === 'about:') return undefined;
-  const host = (
-    parent as unknown as { connectShell?: () => HostLink | undefined }
+  const outer = (
+    parent as unknown as { connectShell?: () => FrameLink | undefined }
   ).connectShell?.();
-  if (!host) return undefined;
-  const { ask, findsPaths, platform, isDesktop, getZoom, setZoom } = host;
+  if (!outer) return undefined;
+  const { ask, findsPaths, platform, isDesktop, getZoom, setZoom } = outer;
 
   const { apply } = Reflect;
   const { parse, stringify } = JSON;
@@ -23,7 +22,7 @@ export function openTransport(): PageShell | undefined {
   const dataOf = getter(MessageEvent.prototype, 'data');
   const sendOn = WebSocket.prototype.send;
 
-  // Pages of an isolated app must pass markup through a policy; the app cleans its markup itself.
+  // An isolated app must have a policy for markup. The app cleans its markup itself, so this one changes nothing.
   const same = (text: string) => text;
   (
     window as unknown as { trustedTypes?: { createPolicy: (name: string, rules: object) => void } }
@@ -43,7 +42,7 @@ export function openTransport(): PageShell | undefined {
   let sent = 0;
   let lastId = 0;
 
-  const socket = new WebSocket(host.socketAddress);
+  const socket = new WebSocket(outer.socketAddress);
   socket.onopen = () => {
     state = 'open';
     for (let index = 0; index < earlyCount; index += 1) apply(sendOn, socket, [early[index]]);
@@ -55,7 +54,7 @@ export function openTransport(): PageShell | undefined {
   socket.onmessage = (event) => {
     const data = apply(dataOf, event, []) as string;
     if (data[0] === '>') {
-      // Plain text for one channel, by far the most of all traffic: it needs no parsing.
+      // Most messages are plain text for one channel, which needs no parsing.
       const end = data.indexOf('\n');
       deliver(data.slice(1, end), [data.slice(end + 1)]);
       return;
@@ -78,13 +77,13 @@ export function openTransport(): PageShell | undefined {
       try {
         apply(all[index] as () => void, undefined, args);
       } catch (error) {
-        // One failing listener must not keep the event from the others.
+        // The other listeners must still get the event.
         apply(logError, console, [error]);
       }
     }
   }
 
-  /** JSON has no `undefined`; the fourth part names the arguments that were left out. */
+  /** JSON has no `undefined`, so the fourth part lists the positions of missing arguments. */
   function messageText(
     id: number,
     channel: string,
@@ -110,7 +109,7 @@ export function openTransport(): PageShell | undefined {
 
   function sendSync(channel: string, args: readonly unknown[]): unknown {
     lastId += 1;
-    // The count lets the other side take first what this page sent before.
+    // With the count, the desktop process handles earlier messages first.
     const [, head, body] = parse(ask(lastId, messageText(lastId, channel, args, sent)));
     if (head !== 0) throw new Error(body);
     return body;
@@ -124,7 +123,7 @@ export function openTransport(): PageShell | undefined {
     };
   }
 
-  // A socket message may be cut off while the page unloads, so from then on each one is waited for.
+  // A message can be lost while the page unloads, so from then on all messages are synchronous.
   addEventListener(
     'pagehide',
     () => {
@@ -145,7 +144,7 @@ export function openTransport(): PageShell | undefined {
   let lastSearch = 0;
   on('~paths', (search, found) => searches[search as number]?.(found as string[]));
 
-  /** The desktop process reads the paths off the objects of this console message; a page's log is not involved. */
+  /** The desktop process gets this console message and asks the browser for the paths of the files in it. */
   async function findPaths(files: readonly File[]): Promise<void> {
     lastSearch += 1;
     const search = lastSearch;
@@ -171,8 +170,8 @@ export function openTransport(): PageShell | undefined {
   };
 
   /**
-   * A page reads the path in its own handler, at once; the browser tells it only later. So the event is held back
-   * and sent again, as a copy, when the paths are known.
+   * A page reads the path in its event handler, but the browser tells it only later. So the event is stopped, and a copy
+   * is dispatched when the paths are known.
    */
   function holdBack(event: Event, files: readonly File[], again: () => void): void {
     event.preventDefault();

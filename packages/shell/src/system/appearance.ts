@@ -13,7 +13,7 @@ const read = async (program: string, args: readonly string[]) => {
   return ran?.code === 0 ? ran.output.toString('utf8') : '';
 };
 
-/** 1 is dark and 2 light; older desktops say nothing here and only have a theme with "dark" in its name. */
+/** The portal answers 1 for dark and 2 for light. Older desktops only have a theme with "dark" in its name. */
 export async function readAppearance(): Promise<Appearance> {
   const method = '--method=org.freedesktop.portal.Settings.Read';
   const answer = await read('gdbus', [
@@ -31,7 +31,7 @@ export async function readAppearance(): Promise<Appearance> {
   return /dark/i.test(names.join()) ? 'dark' : 'light';
 }
 
-/** Tells the desktop's appearance whenever it changes. */
+/** Calls `changed` whenever the desktop's appearance changes. */
 export function watchAppearance(changed: (appearance: Appearance) => void): Off {
   const watchers = [
     ['gdbus', 'monitor', ...PORTAL],

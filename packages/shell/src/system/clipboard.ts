@@ -25,7 +25,7 @@ const tools = () => [
   ...(process.env.DISPLAY ? [X11] : []),
 ];
 
-/** Asks first what is there: some programs hand out a picture as text when they are asked for text. */
+/** Checks the offered types first, because some programs return a picture when they are asked for text. */
 async function read(wanted: RegExp): Promise<Buffer | undefined> {
   for (const tool of tools()) {
     const offered = await run(tool.name, tool.types, { seconds: 5 });
@@ -40,7 +40,7 @@ async function read(wanted: RegExp): Promise<Buffer | undefined> {
   return undefined;
 }
 
-/** Undefined when no tool can say. */
+/** Undefined if there is no tool for the clipboard. */
 export const readClipboardText = async () =>
   (await read(/^(UTF8_STRING|text\/plain;charset=utf-8)$/i))?.toString('utf8');
 
@@ -57,7 +57,7 @@ export async function readClipboardPng(): Promise<Buffer | undefined> {
   return read(/^image\/png$/);
 }
 
-/** The size stands at a fixed place in every PNG file. */
+/** Reads the size from the header of a PNG file. */
 export function imageOf(png: Uint8Array): ClipboardImage | undefined {
   const header = Buffer.from(png.buffer, png.byteOffset, png.byteLength);
   if (header.length < 24 || header.toString('latin1', 1, 4) !== 'PNG') return undefined;

@@ -1,10 +1,10 @@
 import { type FileDialog, NotPossible, type Question } from '../contract';
 import { type Ran, run } from './run';
 
-/** The window a dialog belongs to, by its number on X11. */
+/** The X11 id of the window to which a dialog belongs. */
 type Parent = number | undefined;
 
-/** Closing a dialog and a dialog that could not open end alike, but the second one complains. */
+/** The exit code is the same if the user closed the dialog and if it could not open. Only the second prints an error. */
 function chosen(ran: Ran): string | undefined {
   if (ran.code === 0) return ran.output.toString('utf8').replace(/\n$/, '');
   if (/display|Gtk-ERROR|could not connect/i.test(ran.errors)) throw new NotPossible(NO_DIALOGS);
@@ -22,7 +22,7 @@ const firstOf = async (...tries: readonly (() => Promise<Ran | undefined>)[]): P
 
 const isKde = () => /KDE/i.test(process.env.XDG_CURRENT_DESKTOP ?? '');
 
-/** Each one belongs to a desktop; the other one works there too, but looks foreign. */
+/** The dialog of the running desktop comes first, then the other one, which looks foreign there. */
 const inOrder = <T>(zenity: T, kdialog: T) => (isKde() ? [kdialog, zenity] : [zenity, kdialog]);
 
 export async function pickFiles(parent: Parent, dialog: FileDialog): Promise<readonly string[]> {
@@ -61,7 +61,7 @@ export async function pickFiles(parent: Parent, dialog: FileDialog): Promise<rea
         : []),
     ]);
   const answer = chosen(await firstOf(...inOrder(zenity, kdialog)));
-  // Every path begins with "/", so a line break before anything else belongs to a name.
+  // Every path begins with "/", so any other line break is part of a name.
   return answer ? (many ? answer.split(/\n(?=\/)/) : [answer]) : [];
 }
 
@@ -77,11 +77,11 @@ export async function askQuestion(parent: Parent, question: Question): Promise<n
       '--switch',
       `--title=${title}`,
       `--text=${escapeMarkup(text)}`,
-      // The last one stands at the right end, where the first choice belongs.
+      // The last button is at the right end, where the first choice belongs.
       ...buttons.toReversed().map((button) => `--extra-button=${button}`),
       ...(parent ? ['--modal', `--attach=${parent}`] : []),
     ]);
-    // With buttons of our own it always ends with 1 and names the pressed one.
+    // With custom buttons the exit code is always 1, and the output is the pressed button.
     const pressed = ran?.output.toString('utf8').trim();
     return ran && pressed ? { ...ran, code: 0 } : ran;
   };

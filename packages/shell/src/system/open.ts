@@ -12,7 +12,7 @@ export async function openTarget(target: string): Promise<void> {
     throw new Error(`"${target}" is neither an address nor a full path.`);
   }
   const opener = isMac ? 'open' : 'xdg-open';
-  // It may become the program itself, which goes on when Brenvik ends.
+  // It may turn into the program itself, which must go on when Brenvik ends.
   const child = spawn(opener, [target], { stdio: 'ignore', detached: true });
   child.unref();
   await new Promise<void>((resolve, reject) => {
@@ -23,7 +23,7 @@ export async function openTarget(target: string): Promise<void> {
       if (code === 0) resolve();
       else reject(new Error(`No program could open ${target}.`));
     });
-    // Some programs stay in the foreground for as long as they run; then all is well.
+    // Some programs run in the foreground. After this time they have started successfully.
     setTimeout(resolve, 3000).unref();
   });
 }

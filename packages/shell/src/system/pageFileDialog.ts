@@ -13,7 +13,7 @@ const isFolder = (path: string) =>
 const byName = (one: string, other: string) =>
   one.localeCompare(other, undefined, { numeric: true });
 
-/** The names of what can be seen; a link counts as what it leads to. */
+/** The visible folders and files. A link counts as its target. */
 async function contentOf(folder: string): Promise<{ folders: string[]; files: string[] }> {
   const entries = await readdir(folder, { withFileTypes: true });
   const shown = entries.filter(({ name }) => !name.startsWith('.'));
@@ -30,7 +30,7 @@ async function contentOf(folder: string): Promise<{ folders: string[]; files: st
   };
 }
 
-/** Chooses files of this computer in a dialog that a page draws: it asks again for each folder looked into. */
+/** Lets the user choose files in a dialog of the page, which gets a new listing for each folder. */
 export async function pickInPage(
   { ask, choose }: PageDialogs,
   window: ShellWindow,

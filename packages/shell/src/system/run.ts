@@ -34,7 +34,7 @@ export function spawnWithApp(
   return child;
 }
 
-/** Runs a helper program of the desktop; nothing when this computer does not have it. */
+/** Runs a program of the desktop. Undefined if this computer does not have it. */
 export function run(
   program: string,
   args: readonly string[],
@@ -54,7 +54,7 @@ export function run(
       if (error.code === 'ENOENT') resolve(undefined);
       else reject(error);
     });
-    // "exit", not "close": some helpers leave a process behind that keeps the pipes open.
+    // "exit", not "close", because some programs leave a process behind that keeps the pipes open.
     child.on('exit', (code) =>
       setImmediate(() => {
         clearTimeout(timer);

@@ -10,13 +10,13 @@ import { pickInPage } from './pageFileDialog';
 import { moveToTrash } from './trash';
 
 export interface SystemOptions {
-  /** A window's number on X11, so that a dialog belongs to it. */
+  /** The X11 id of a window, so that a dialog can belong to it. */
   readonly systemIdOf: (window: ShellWindow | undefined) => number | undefined;
   /** The window that the user is most likely looking at. */
   readonly currentWindow: () => PageWindow;
   readonly dialogs: PageDialogs;
   readonly workAreas: () => Promise<readonly Bounds[]>;
-  /** Without a display nothing here may touch what the user has on theirs. */
+  /** If false, the clipboard and the dialogs of the user's display are not used. */
   readonly hasDisplay: boolean;
 }
 
@@ -31,7 +31,7 @@ export function createSystem(options: SystemOptions): WatchedSystem {
   const listeners = new Set<(appearance: Appearance) => void>();
   let appearance: Appearance = 'light';
 
-  /** The desktop's own dialogs where there are any, else those of the page. */
+  /** Uses the desktop's dialogs if there are any, else those of the page. */
   async function native<T>(ask: () => Promise<T>, instead: () => Promise<T>): Promise<T> {
     if (!hasDisplay) return instead();
     try {
@@ -70,7 +70,7 @@ export function createSystem(options: SystemOptions): WatchedSystem {
     trash: moveToTrash,
     async notify({ title, body }, clicked) {
       const shown = serve('notify', title, body);
-      // It is answered when the notice goes away, which may take hours; only a refusal comes at once.
+      // The answer comes when the notice is closed, which may take hours. Only a refusal comes at once.
       void shown.then((isClicked) => isClicked && clicked()).catch(() => undefined);
       const refusal = shown.then(
         () => undefined,

@@ -19,7 +19,7 @@ async function trashFor(path: string): Promise<{ folder: string; original: strin
   await mkdir(join(home, 'info'), { recursive: true, mode: 0o700 });
   const [{ dev }, { dev: homeDev }] = await Promise.all([lstat(path), lstat(home)]);
   if (dev === homeDev) return { folder: home, original: path };
-  // Another disk has a trash of its own, so that nothing is copied; paths in it are relative.
+  // Another disk has a trash folder of its own, so that nothing is copied. Paths in it are relative.
   const top = await topOf(path);
   const folder = join(top, `.Trash-${process.getuid?.() ?? 0}`);
   await mkdir(join(folder, 'files'), { recursive: true, mode: 0o700 });
@@ -27,9 +27,9 @@ async function trashFor(path: string): Promise<{ folder: string; original: strin
   return { folder, original: relative(top, path) };
 }
 
-/** Moves a file or folder where the desktop's file managers show and restore it. */
+/** Moves a file or folder to the desktop's trash. */
 export async function moveToTrash(target: string): Promise<void> {
-  // An empty text would otherwise stand for the folder that the app was started in.
+  // `resolve` would turn an empty path into the working directory.
   if (!isAbsolute(target)) throw new Error(`"${target}" is not a full path.`);
   const path = resolve(target);
   const { folder, original } = await trashFor(path);
@@ -41,7 +41,7 @@ export async function moveToTrash(target: string): Promise<void> {
     const free = attempt === 0 ? name : `${name}.${randomBytes(3).toString('hex')}`;
     const note = join(folder, 'info', `${free}.trashinfo`);
     try {
-      // Who creates the note owns the name; a rename alone would replace an older file.
+      // The note reserves the name. A rename alone would replace an older file.
       await writeFile(note, info, { flag: 'wx', mode: 0o600 });
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'EEXIST' && attempt < 10) continue;

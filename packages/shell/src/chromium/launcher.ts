@@ -2,12 +2,12 @@ import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import type { Session } from './protocol';
 
-/** A way to get windows without a browser around them, the best one first. */
-export type RoadName = 'isolated' | 'installed' | 'plain';
-export const ROADS: readonly RoadName[] = ['isolated', 'installed', 'plain'];
+/** The ways to open windows that do not look like a browser, the best one first. */
+export type LaunchWay = 'isolated' | 'installed' | 'plain';
+export const LAUNCH_WAYS: readonly LaunchWay[] = ['isolated', 'installed', 'plain'];
 
-export interface Road {
-  /** Where the pages are at home: their storage and permissions belong to it. */
+export interface Launcher {
+  /** The origin of the pages. Their storage and permissions belong to it. */
   readonly origin: string;
   /** The window has no title bar: its buttons lie over the page. */
   readonly drawsControls: boolean;
@@ -16,7 +16,7 @@ export interface Road {
 
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz234567';
 
-/** The name of an isolated app that is served live: any 32 bytes and a fixed ending, in base 32. */
+/** The origin of an isolated app that a server provides: 32 free bytes and a fixed ending, in base 32. */
 export function isolatedOrigin(host: string): string {
   const bytes = [...createHash('sha256').update(host).digest(), 0, 0, 2];
   const bits = bytes.map((byte) => byte.toString(2).padStart(8, '0')).join('');
@@ -24,12 +24,12 @@ export function isolatedOrigin(host: string): string {
   return `isolated-app://${letters.join('')}`;
 }
 
-async function install(browser: Session, origin: string, installFrom: string): Promise<Road> {
+async function install(browser: Session, origin: string, installFrom: string): Promise<Launcher> {
   const manifestId = `${origin}/`;
   await browser
     .send('PWA.install', { manifestId, installUrlOrBundleUrl: installFrom })
     .catch((error: Error) => {
-      // From the second start on it is there.
+      // That is the case from the second start on.
       if (!/already installed/.test(error.message)) throw error;
     });
   await browser.send('PWA.changeAppUserSettings', { manifestId, displayMode: 'standalone' });
@@ -40,7 +40,7 @@ async function install(browser: Session, origin: string, installFrom: string): P
   };
 }
 
-export interface RoadOptions {
+export interface LauncherOptions {
   /** The page server, by its secret name. */
   readonly address: string;
   readonly program: string;
@@ -48,13 +48,17 @@ export interface RoadOptions {
   readonly headless: boolean;
 }
 
-/** Not every browser has the first ways: they are young, and some makers leave them out. */
-export function takeRoad(browser: Session, name: RoadName, options: RoadOptions): Promise<Road> {
+/** Fails if the browser does not support this way. */
+export function prepareLauncher(
+  browser: Session,
+  name: LaunchWay,
+  options: LauncherOptions,
+): Promise<Launcher> {
   const { address, program, args, headless } = options;
   if (name === 'isolated') {
     return install(browser, isolatedOrigin(new URL(address).host), address);
   }
-  if (name === 'installed') return install(browser, address, `${address}/~shell/host`);
+  if (name === 'installed') return install(browser, address, `${address}/~shell/frame`);
   return Promise.resolve({
     origin: address,
     drawsControls: false,

@@ -5,12 +5,12 @@ import type { reportConsole } from './reportConsole';
 import type { PageServices, pageServices } from './services';
 
 /**
- * The top document of every window. It holds the app's page in a frame of the same origin, because only there can
- * one window be zoomed alone, and does what counts in the top document only: drag areas, focus, the close question.
+ * The top document of every window. It holds the app's page in a frame of the same origin, because only a frame can be
+ * zoomed without the other windows. It also does what works in a top document only: drag areas, focus, closing.
  */
 
-/** What the host page gives to the first script of each document in its frame, and to nobody else. */
-export interface HostLink {
+/** What the frame page gives to the first script of each document in its frame. */
+export interface FrameLink {
   readonly socketAddress: string;
   readonly platform: string;
   readonly isDesktop: boolean;
@@ -21,11 +21,11 @@ export interface HostLink {
   readonly setZoom: (factor: number) => void;
 }
 
-export interface HostOptions {
+export interface FrameOptions {
   readonly page: string;
   readonly socketAddress: string;
   readonly platform: string;
-  /** The window is ours alone: it has drag areas, keeps keys from the browser and asks before it closes. */
+  /** False in a tab of an ordinary browser, which has no drag areas, keeps its own keys and closes without a question. */
   readonly isDesktop: boolean;
   readonly findsPaths: boolean;
   readonly isDeveloping: boolean;
@@ -33,7 +33,7 @@ export interface HostOptions {
   readonly hasControls: boolean;
 }
 
-export interface HostTools {
+export interface FrameTools {
   readonly holdDefault: typeof holdDefault;
   readonly keepInside: typeof keepInside;
   readonly keepKeys: typeof keepKeys;
@@ -41,7 +41,7 @@ export interface HostTools {
   readonly reportConsole: typeof reportConsole;
 }
 
-export const hostHtml = (
+export const frameHtml = (
   title: string,
   theme: string,
   background: string,
@@ -58,7 +58,7 @@ i{position:fixed;app-region:drag}i.fixed{app-region:no-drag}</style>
 
 const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
-export function hostPage(options: HostOptions, tools: HostTools): void {
+export function framePage(options: FrameOptions, tools: FrameTools): void {
   const { holdDefault, keepInside, keepKeys, pageServices, reportConsole } = tools;
   const policy = (
     window as unknown as {
@@ -71,15 +71,15 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   const frame = document.createElement('iframe');
   const services = pageServices(frame);
 
-  // ---- The line to the desktop process
+  // ---- The connection to the desktop process
   const shared = new SharedArrayBuffer(256 * 1024);
   const flags = new Int32Array(shared, 0, 3);
   const room = new Uint8Array(shared, 12);
   const workerAddress = '/~shell/worker.js';
   const worker = new Worker(policy?.createScriptURL(workerAddress) ?? workerAddress);
-  // Bound now: a page can reach this document and replace what it finds in it.
+  // Bound now, because the app's page can reach this document and replace its functions.
   const post = worker.postMessage.bind(worker) as (message: unknown) => void;
-  post({ shared, address: `${options.socketAddress}&line=host` });
+  post({ shared, address: `${options.socketAddress}&line=frame` });
   const tell = (fact: string, ...details: unknown[]) =>
     post({ id: 0, text: JSON.stringify([0, fact, details]) });
   const decoder = new TextDecoder();
@@ -95,8 +95,8 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   const { apply } = Reflect;
   const { open, setRequestHeader, send } = XMLHttpRequest.prototype;
   /**
-   * The worker needs this thread to come up, and a page would wait for it in vain. Until then a plain request does;
-   * of its headers, only this one reaches the server of an isolated app.
+   * The worker cannot start while this thread waits. Until it has started, a synchronous request carries the message, in
+   * the only header that reaches the server of an isolated app.
    */
   function askEarly(text: string): string {
     const key = new URL(options.socketAddress).searchParams.get('key');
@@ -130,7 +130,7 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
       .join('');
   }
 
-  /** A tab stays when Brenvik has ended, or shows the window elsewhere. */
+  /** For a tab that stays open after Brenvik has ended or has moved the window to another tab. */
   function showEnd(): void {
     frame.remove();
     const note = document.createElement('p');
@@ -160,15 +160,15 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   frame.allow =
     'microphone;clipboard-read;clipboard-write;fullscreen;cross-origin-isolated;autoplay';
   /**
-   * Not before the page has connected: whoever touches the empty document that a frame begins with makes the browser
-   * keep its global object for the page, and then it runs no script of ours there.
+   * Only after the page has connected. If the empty document of a new frame is touched, the browser reuses its global
+   * object for the page and does not run our script there.
    */
   const app = () => frame.contentWindow as Window & typeof globalThis;
 
   let served: Document | null = null;
-  function connectShell(): HostLink | undefined {
+  function connectShell(): FrameLink | undefined {
     const current = frame.contentDocument;
-    // The first caller in a document is the script that runs before the page's own.
+    // Our script runs before those of the page, so it is the first caller in each document.
     if (!current || current === served) return undefined;
     served = current;
     watchPage(app());
@@ -227,7 +227,7 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
     }
   }
 
-  // ---- Focus wanders between the documents of one window
+  // ---- The focus can be in any document of the window
   let isFocused = false;
   function reportFocus(): void {
     setTimeout(() => {
@@ -237,7 +237,7 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
     });
   }
   addEventListener('focus', () => {
-    if (served) app().focus();
+    if (served && frame.isConnected) app().focus();
     reportFocus();
   });
   addEventListener('blur', reportFocus);
@@ -247,14 +247,14 @@ export function hostPage(options: HostOptions, tools: HostTools): void {
   document.addEventListener('visibilitychange', reportPlace);
   reportPlace();
 
-  // ---- Drag areas: `data-drag` moves the window, except where controls or layers lie on it
+  // ---- Drag areas: `data-drag` moves the window, except under controls and layers
   const CONTROLS =
     '[data-no-drag],[data-drag] :is(a,button,input,select,textarea,iframe,controlledframe,[role=button],[role=tab],[draggable=true])';
   const LAYERS = '[role=menu],[role=listbox],[role=dialog],[role=alertdialog]';
   let isDue = false;
   let drawn = '';
   function drawDragAreasSoon(): void {
-    // After the next frame the layout is settled, and reading it costs nothing.
+    // After the next frame the layout is up to date, and reading it is cheap.
     if (isDue) return;
     isDue = true;
     setTimeout(() => requestAnimationFrame(() => setTimeout(drawDragAreas)), 80);
