@@ -37,7 +37,7 @@ export function createSnapshots({ stateDir }: Pick<HostCore, 'stateDir'>): Snaps
           : UNKNOWN,
       ),
     read: (folder, name) =>
-      within(folder, async (store) => {
+      within<{ readonly bytes: Buffer }>(folder, async (store) => {
         const content = readContentName(name);
         if (!content) return UNKNOWN;
         if (content.mode === LARGE) return failure('This file is too large to be kept.');
