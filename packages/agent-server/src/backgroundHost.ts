@@ -44,7 +44,7 @@ export function createBackgroundHost(stateDir: string) {
     });
 
   const terminals = (): readonly TerminalRecord[] => running?.listTerminals() ?? [];
-  // Agent processes, the company and chat turns will be counted here as soon as the host runs them.
+  // Agent processes and the company will be counted here as soon as the host runs them.
   const agents = (): readonly AgentRecord[] => [];
 
   return {
@@ -61,7 +61,7 @@ export function createBackgroundHost(stateDir: string) {
       terminals: running?.getTerminalIds().length ?? 0,
       agents: agents().length,
       hqBusy: 0,
-      hostTurns: 0,
+      hostTurns: running?.countChatTurns() ?? 0,
     }),
     dropIdle: () => ({ terminals: running?.dropIdleTerminals() ?? 0, agents: 0 }),
     prepareRestart: async () => running?.prepareTerminalRestart(true),

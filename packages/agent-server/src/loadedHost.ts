@@ -4,6 +4,7 @@
 export {
   beginHostShutdown,
   closeAllLiveSessions,
+  countChatTurns,
   drainChatTurns,
   startHost,
   stopHost,

@@ -14,10 +14,9 @@ export function stopHost(): void {
   stopServices = undefined;
 }
 
-/*
- * Chat turns and voice sessions come with their own services. Until then nothing runs that quitting must wait for.
- */
+export { countChatTurns, drainChatTurns } from './chat/startChatTurns';
+
+/* Voice sessions come with their own service. Until then nothing of them runs that quitting must wait for. */
 export function beginHostShutdown(): void {}
-export async function drainChatTurns(_atMostMs: number): Promise<void> {}
 export function closeAllLiveSessions(): void {}
 export function scheduleChatStorageSweep(): void {}

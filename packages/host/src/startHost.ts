@@ -1,5 +1,7 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
 import { startAgents } from './agents/startAgents';
+import { startChatFiles } from './chat/startChatFiles';
+import { startChatTurns } from './chat/startChatTurns';
 import { startClients } from './clients/startClients';
 import { startPlace } from './clients/startPlace';
 import { startFileLists } from './files/startFileLists';
@@ -39,6 +41,8 @@ const SERVICES: readonly StartService[] = [
   startProjectRunner,
   startProviders,
   startAiFeatures,
+  (core) => startChatTurns(core),
+  startChatFiles,
 ];
 
 export function startServices(core: HostCore): Stop {

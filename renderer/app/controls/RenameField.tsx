@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import './RenameField.css';
 
 interface RenameFieldProps {
@@ -38,12 +39,10 @@ export function RenameField({ label, value, onSave, onEnd }: RenameFieldProps) {
   /** The keyboard goes on where it was: on the row, or in the pane's terminal. */
   function finishByKey(isSaved: boolean) {
     const place = field.current?.closest('.row, .split-pane');
-    finish(isSaved);
-    // By then the title stands there again, and the next key is still to come.
-    queueMicrotask(() => {
-      const inside = place?.querySelector<HTMLElement>('button.row-title, .xterm-helper-textarea');
-      (inside ?? (place as HTMLElement | null))?.focus();
-    });
+    // The title stands there again before the next key comes.
+    flushSync(() => finish(isSaved));
+    const inside = place?.querySelector<HTMLElement>('button.row-title, .xterm-helper-textarea');
+    (inside ?? (place as HTMLElement | null))?.focus();
   }
   return (
     <input

@@ -13,6 +13,7 @@ import {
   updateProjectContext,
   updateProjectState,
 } from '@brenvik/state';
+import { releaseSavedTurns } from '../chat/startChatTurns';
 import type { HostCore } from '../hostCore';
 
 /** Projects, their chats, and which of them are open. */
@@ -52,7 +53,9 @@ export function startState(core: HostCore): Stop {
       const answer = saveChatSessions(projectPath, { upsert, remove }, stateDir);
       if (!answer.success) return answer;
       const rejected = new Set(answer.rejected?.map(({ id }) => id));
-      const upserted = upsert.map(({ id }) => id).filter((id) => !rejected.has(id));
+      const saved = upsert.filter(({ id }) => !rejected.has(id));
+      releaseSavedTurns(saved);
+      const upserted = saved.map(({ id }) => id);
       const change = { projectPath, upserted, removed: remove };
       clients.emitToOthers(clientId, IPC.chat.sessionsChanged, change);
       return answer;

@@ -1,0 +1,168 @@
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ChatStreamEvent, ChatTurnRequest } from '@brenvik/shared-types';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
+import { expect, test, vi } from 'vitest';
+import type { AgentEnd, AgentEvent, AgentOrder } from '../agents/agentOrder';
+import { startState } from '../state/startState';
+import { repository } from '../test/repository';
+import { startTestHost } from '../test/testHost';
+import { startChatFiles } from './startChatFiles';
+import { startChatTurns } from './startChatTurns';
+
+type Script = (order: AgentOrder) => AsyncGenerator<AgentEvent, AgentEnd, void>;
+
+function startChat(script: Script, stateDir = temporaryFolder()) {
+  const host = startTestHost({
+    stateDir,
+    services: [startState, (core) => startChatTurns(core, script), startChatFiles],
+  });
+  const project = repository();
+  project.commit({ 'notes.md': 'water\n', 'old.md': 'old\n' });
+  const request = (more: Partial<ChatTurnRequest> = {}): ChatTurnRequest => ({
+    ...{ requestId: 'one', sessionId: 'chat', providerId: 'anthropic', modelId: 'opus' },
+    ...{ cwd: project.path, projectPath: project.path, permissionMode: 'ask-before-change' },
+    messages: [{ role: 'user', content: 'Water the beans.' }],
+    ...more,
+  });
+  const events = (requestId = 'one') =>
+    host.heard
+      .filter(({ channel }) => channel === 'providers:chatEvent')
+      .map(({ args: [event] }) => event as ChatStreamEvent)
+      .filter((event) => event.requestId === requestId);
+  return { ...host, stateDir, project, request, events };
+}
+const read = (folder: string, name: string) => readFileSync(join(folder, name), 'utf8');
+const SESSION = {
+  ...{ id: 'chat', title: 'Beans', providerId: 'anthropic', modelId: 'opus', worktreePath: '' },
+  ...{ permissionMode: 'ask-before-change', createdAt: 1, updatedAt: 2 },
+} as const;
+const DONE: AgentEnd = { success: true };
+
+/** Changes one file, makes one and deletes one. */
+const garden: Script = async function* ({ folder }) {
+  yield { kind: 'text', text: 'Watering.' };
+  writeFileSync(join(folder, 'notes.md'), 'beans\n');
+  writeFileSync(join(folder, 'new.md'), 'peas\n');
+  rmSync(join(folder, 'old.md'));
+  return DONE;
+};
+
+test('a turn tells all it does in numbered events, and its journal holds the end before anybody hears of it', async () => {
+  const chat = startChat(garden);
+  const answer = await chat.invoke('providers:chat', chat.request());
+  expect(answer).toMatchObject({ success: true, content: 'Watering.' });
+  expect(chat.events().map(({ kind, seq }) => [seq, kind])).toEqual([
+    ...[
+      [1, 'status'],
+      [2, 'text'],
+      [3, 'status'],
+    ],
+  ]);
+  expect(await chat.invoke('providers:chatJournal', 'chat')).toMatchObject([
+    { requestId: 'one', content: 'Watering.' },
+  ]);
+
+  // Half of the reply releases nothing.
+  const save = (content: string) =>
+    chat.invoke('chat:saveSessions', chat.project.path, {
+      upsert: [{ ...SESSION, messages: [{ requestId: 'one', content, proposal: {} }] }],
+      remove: [],
+    });
+  await save('Water');
+  expect(await chat.invoke('providers:chatPending')).toEqual(['chat']);
+  await save('Watering.');
+  expect(await chat.invoke('providers:chatPending')).toEqual([]);
+});
+
+test('the changes of a turn are put back file by file, but not over what the user wrote since', async () => {
+  const { invoke, request, project } = startChat(garden);
+  const { proposal } = await invoke('providers:chat', request());
+  expect(proposal?.files.map(({ path }) => path).sort()).toEqual(['new.md', 'notes.md', 'old.md']);
+  if (!proposal?.live) throw new Error('The turn wrote files.');
+
+  project.write({ 'notes.md': 'my own\n' });
+  expect(await invoke('providers:restoreChatBaseline', project.path, proposal.live)).toMatchObject({
+    skipped: [{ path: 'notes.md' }],
+  });
+  expect(read(project.path, 'notes.md')).toBe('my own\n');
+  expect(read(project.path, 'old.md')).toBe('old\n');
+  expect(existsSync(join(project.path, 'new.md'))).toBe(false);
+});
+
+test('where all is allowed, a rewind brings the files back, and can be rewound itself', async () => {
+  const { invoke, request, project } = startChat(garden);
+  const turn = await invoke('providers:chat', request({ permissionMode: 'allow-session' }));
+  expect(turn.changed).toHaveLength(3);
+  const back = await invoke('providers:restoreChatCheckpoint', project.path, turn.checkpoint ?? '');
+  expect(project.git('status', '--porcelain')).toBe('');
+  if (!back.success || !back.undoCheckpoint) throw new Error('It was rewound.');
+  await invoke('providers:restoreChatCheckpoint', project.path, back.undoCheckpoint);
+  expect(read(project.path, 'notes.md')).toBe('beans\n');
+});
+
+test('a question waits for the user, and a stop takes it back', async () => {
+  const answers: boolean[] = [];
+  const asking: Script = async function* ({ ask, signal }) {
+    const question = { signal: new AbortController().signal, tool: 'Bash', detail: 'rm notes.md' };
+    answers.push(await ask(question), await ask(question));
+    yield { kind: 'text', text: 'Asked.' };
+    return signal.aborted ? { success: false, errorKind: 'cancelled', error: '' } : DONE;
+  };
+  const { invoke, request, events } = startChat(asking);
+  const turn = invoke('providers:chat', request());
+  const questions = () => events().flatMap((event) => (event.kind === 'permission' ? [event] : []));
+  await vi.waitFor(() => expect(questions()).toHaveLength(1));
+  const [first] = questions();
+  await invoke('providers:answerChatPermission', 'one', first?.questionId ?? '', true);
+  await vi.waitFor(() => expect(questions()).toHaveLength(2));
+  expect(await invoke('providers:chatSnapshot', 'chat')).toMatchObject([
+    { stage: 'streaming', permissions: [{ tool: 'Bash', detail: 'rm notes.md' }] },
+  ]);
+  await invoke('providers:cancelChat', 'one');
+  expect(await turn).toMatchObject({ success: false, errorKind: 'cancelled' });
+  expect(answers).toEqual([true, false]);
+  expect(events().at(-1)).toMatchObject({ kind: 'status', stage: 'cancelled' });
+});
+
+test('of two turns that write in one folder the second waits; a reading one does not', async () => {
+  const gates: (() => void)[] = [];
+  const slow: Script = async function* () {
+    await new Promise<void>((open) => gates.push(open));
+    yield { kind: 'text', text: 'Done.' };
+    return DONE;
+  };
+  const { invoke, request, events } = startChat(slow);
+  const first = invoke('providers:chat', request());
+  await vi.waitFor(() => expect(gates).toHaveLength(1));
+  const second = invoke('providers:chat', request({ requestId: 'two', sessionId: 'other' }));
+  const reading = { requestId: 'three', permissionMode: 'suggestion-only' } as const;
+  const third = invoke('providers:chat', request(reading));
+  await vi.waitFor(() => expect(gates).toHaveLength(2));
+  expect(events('two')).toMatchObject([{ kind: 'status', stage: 'waiting' }]);
+  for (const open of gates) open();
+  await Promise.all([first, third]);
+  await vi.waitFor(() => expect(gates).toHaveLength(3));
+  gates[2]?.();
+  expect(await second).toMatchObject({ success: true });
+});
+
+test('a service that is killed in the middle of a turn comes back with its words and its changes', async () => {
+  const stateDir = temporaryFolder();
+  const endless: Script = async function* ({ folder }) {
+    yield { kind: 'text', text: 'Watering.' };
+    writeFileSync(join(folder, 'notes.md'), 'beans\n');
+    await new Promise(() => {});
+    return DONE;
+  };
+  const killed = startChat(endless, stateDir);
+  void killed.invoke('providers:chat', killed.request());
+  await vi.waitFor(() => expect(read(killed.project.path, 'notes.md')).toBe('beans\n'));
+
+  const next = startChat(garden, stateDir);
+  await vi.waitFor(async () =>
+    expect(await next.invoke('providers:chatJournal', 'chat')).toMatchObject([
+      { content: 'Watering.', errorKind: 'killed', proposal: { files: [{ path: 'notes.md' }] } },
+    ]),
+  );
+});

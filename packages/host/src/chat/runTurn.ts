@@ -1,0 +1,179 @@
+import { randomUUID } from 'node:crypto';
+import { realpath } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import {
+  type ChatErrorKind,
+  type ChatJournalEntry,
+  type ChatTurnMode,
+  type ChatTurnRequest,
+  type ChatTurnResult,
+  isPathInside,
+} from '@brenvik/shared-types';
+import type { AgentAdapter, AgentEnd, AgentRights, ToolQuestion } from '../agents/agentOrder';
+import type { Snapshots } from '../snapshots/snapshots';
+import { foldTurn, type Turn, type TurnEvent } from './foldTurn';
+import { changesSince, mayWrite } from './turnChanges';
+import type { TurnJournal } from './turnJournal';
+import type { createTurnOrder } from './turnOrder';
+
+const RIGHTS: Readonly<Record<ChatTurnMode, AgentRights>> = {
+  'suggestion-only': { edit: false, run: 'never', network: false },
+  plan: { edit: false, run: 'never', network: false },
+  'ask-before-change': { edit: true, run: 'ask', network: true },
+  'allow-session': { edit: true, run: 'freely', network: true },
+};
+
+/** The page reads the plan out of the reply by this form. */
+const PLAN_FORM = `Make a plan and change nothing. Answer with a short text and then, under the heading "Plan", a list numbered from 1 with 2 to 12 steps: "1. Title", details indented by two spaces below it.`;
+
+const failed = (errorKind: ChatErrorKind, error: string): AgentEnd => ({
+  success: false,
+  errorKind,
+  error,
+});
+
+interface Tools {
+  readonly agent: AgentAdapter;
+  readonly snapshots: Snapshots;
+  readonly journal: TurnJournal;
+  readonly order: ReturnType<typeof createTurnOrder>;
+  readonly parameters: (request: ChatTurnRequest) => Promise<object>;
+  readonly emit: (turn: Turn, event: TurnEvent) => void;
+}
+
+/** One turn, from its request to its end. It goes on without any page. */
+export function createTurn(request: ChatTurnRequest, tools: Tools) {
+  const { requestId, sessionId, providerId, modelId, cwd, permissionMode: mode } = request;
+  const { agent, snapshots, journal, order } = tools;
+  const stopping = new AbortController();
+  const answers = new Map<string, (allow: boolean) => void>();
+  let log: ReturnType<TurnJournal['begin']> | undefined;
+  let turn: Turn = {
+    ...{ requestId, sessionId, providerId, modelId, cwd, projectPath: request.projectPath },
+    ...{ permissionMode: mode, stage: 'streaming', seq: 0, startedAt: Date.now() },
+    ...{ content: '', segments: [], steps: [], permissions: [] },
+  };
+
+  function tell(event: TurnEvent): void {
+    log?.write(event);
+    turn = foldTurn(turn, event);
+    tools.emit(turn, event);
+  }
+  function ask({ tool, detail, signal }: ToolQuestion): Promise<boolean> {
+    if (mode === 'allow-session') return Promise.resolve(true);
+    const questionId = randomUUID();
+    return new Promise((answered) => {
+      const settle = (allow: boolean) => {
+        if (!answers.delete(questionId)) return; // the first answer counts
+        tell({ kind: 'permission-closed', questionId });
+        answered(allow);
+      };
+      answers.set(questionId, settle);
+      tell({ kind: 'permission', questionId, tool, detail });
+      for (const end of [signal, stopping.signal]) {
+        if (end.aborted) settle(false);
+        else end.addEventListener('abort', () => settle(false), { once: true });
+      }
+    });
+  }
+
+  async function work(): Promise<AgentEnd> {
+    const folder = await realpath(cwd).catch(() => undefined);
+    if (!folder) return failed('worktree-unavailable', `The folder "${cwd}" is not there.`);
+    const outside = request.contextPaths?.find(
+      (path) => !isPathInside(folder, resolve(folder, path)),
+    );
+    if (outside) return failed('invalid-context', `"${outside}" lies outside the project.`);
+    if (mayWrite(mode)) {
+      const before = await snapshots.take(folder);
+      // Without a way back, nothing is changed.
+      if (!before.success) return failed('worktree-unavailable', before.error);
+      turn = { ...turn, checkpoint: before.tree };
+    }
+    log = journal.begin(turn);
+    if (stopping.signal.aborted) return failed('cancelled', '');
+    tell({ kind: 'status', stage: 'streaming' });
+
+    const run = agent({
+      ...{ providerId, modelId, folder, messages: request.messages },
+      parameters: (await tools.parameters(request)) as never,
+      resume: request.resume?.sessionId,
+      instructions: mode === 'plan' ? PLAN_FORM : undefined,
+      may: RIGHTS[mode],
+      ask,
+      signal: stopping.signal,
+    });
+    for (;;) {
+      const { done, value } = await run.next();
+      if (done) return value;
+      if (value.kind === 'session') turn = { ...turn, cliSessionId: value.id };
+      else if (value.kind === 'tasks') tell({ kind: 'plan', steps: value.steps });
+      else if (value.kind === 'usage')
+        turn = {
+          ...turn,
+          usage: {
+            inputTokens: value.promptTokens,
+            outputTokens: (turn.usage?.outputTokens ?? 0) + value.outputTokens,
+          },
+        };
+      else tell(value);
+    }
+  }
+
+  async function settle(end: AgentEnd): Promise<ChatTurnResult> {
+    for (const close of [...answers.values()]) close(false);
+    const changes = await changesSince(snapshots, cwd, turn.checkpoint, mode);
+    if (end.success && !turn.content.trim() && (changes.proposal || changes.changed))
+      tell({ kind: 'text', text: 'The files are changed.' });
+
+    const isStopped = stopping.signal.aborted || (!end.success && end.errorKind === 'cancelled');
+    const problem = isStopped
+      ? { errorKind: 'cancelled' as const }
+      : end.success
+        ? {}
+        : { errorKind: end.errorKind, error: end.error };
+    const settledAt = Date.now();
+    const entry: ChatJournalEntry = {
+      ...{ requestId, settledAt, providerId, modelId, permissionMode: mode, worktreePath: cwd },
+      ...{ content: turn.content, segments: turn.segments, usage: turn.usage },
+      trace: { startedAt: turn.startedAt, endedAt: settledAt, steps: turn.steps },
+      ...changes,
+      ...problem,
+    };
+    const stage = isStopped ? 'cancelled' : end.success ? 'done' : 'error';
+    // In this order: a page that sees the end reads the journal at once, and only once.
+    if (log) log.end(entry);
+    else journal.keep(sessionId, entry);
+    log = undefined;
+    turn = { ...turn, settledAt, ...problem };
+    tell({ kind: 'status', stage });
+    const { trace: _trace, segments: _segments, settledAt: _settledAt, ...result } = entry;
+    const cliSessionId = turn.cliSessionId;
+    return { ...result, sessionId, success: end.success && !isStopped, cliSessionId };
+  }
+
+  return {
+    get state(): Turn {
+      return turn;
+    },
+    stop: () => stopping.abort(),
+    answer: (questionId: string, allow: boolean) => answers.get(questionId)?.(allow),
+    async run(): Promise<ChatTurnResult> {
+      const keys = [
+        ...(mayWrite(mode) ? [`folder ${cwd}`] : []),
+        ...(request.resume ? [`session ${request.resume.sessionId}`] : []),
+      ];
+      const leave = await order.take(keys, stopping.signal, () =>
+        tell({ kind: 'status', stage: 'waiting' }),
+      );
+      try {
+        const end = stopping.signal.aborted ? failed('cancelled', '') : await work();
+        // The next turn's edits must not count as this one's.
+        return await settle(end);
+      } finally {
+        leave();
+      }
+    },
+  };
+}
+export type RunningTurn = ReturnType<typeof createTurn>;

@@ -1,0 +1,181 @@
+import {
+  type ActiveChat,
+  type ChatSessionRecord,
+  type ChatTurnRequest,
+  type ChatTurnResult,
+  fieldsOf,
+  IPC,
+  messageOf,
+  type Stop,
+  stopAll,
+} from '@brenvik/shared-types';
+import type { AgentAdapter } from '../agents/agentOrder';
+import { runAgent } from '../agents/runAgent';
+import type { HostCore } from '../hostCore';
+import { recordFeedEvent } from '../recordFeedEvent';
+import { createSnapshots } from '../snapshots/createSnapshots';
+import { isLive, type Turn, type TurnEvent } from './foldTurn';
+import { createTurn, type RunningTurn } from './runTurn';
+import { changesSince } from './turnChanges';
+import { isRequestId, openTurnJournal, type TurnJournal } from './turnJournal';
+import { createTurnOrder } from './turnOrder';
+
+/** Ended turns that pages may still ask for. What they hold is in the journal, too. */
+const SETTLED_KEPT = 50;
+const MODES: readonly string[] = ['suggestion-only', 'plan', 'ask-before-change', 'allow-session'];
+
+const refused = ({ requestId, sessionId }: ChatTurnRequest, error: string): ChatTurnResult => ({
+  ...{ requestId, sessionId, success: false, content: '', errorKind: 'invalid-input', error },
+});
+
+const turns = new Map<string, RunningTurn>();
+/** Turns that run now, in whichever chat. */
+export const countChatTurns = () => [...turns.values()].filter(({ state }) => isLive(state)).length;
+
+/** Stops what has not ended by then; its words and changes are kept like those of any stopped turn. */
+export async function drainChatTurns(atMostMs: number): Promise<void> {
+  const end = Date.now() + atMostMs;
+  const running = () => [...turns.values()].filter(({ state }) => isLive(state));
+  for (const turn of running()) turn.stop();
+  while (running().length > 0 && Date.now() < end)
+    await new Promise((resolve) => setTimeout(resolve, 20));
+}
+
+let openJournal: TurnJournal | undefined;
+
+/**
+ * A chat that was saved with the whole of a turn has taken it over. Pages also save in the middle of a turn, so half a
+ * reply releases nothing.
+ */
+export function releaseSavedTurns(sessions: readonly ChatSessionRecord[]): void {
+  const taken = sessions.flatMap(({ id, messages }) => {
+    const entries = openJournal?.entries(id) ?? [];
+    return entries.filter((entry) =>
+      messages
+        .map(fieldsOf)
+        .some(
+          (message) =>
+            message.requestId === entry.requestId &&
+            (message.content === entry.content || message.error !== undefined) &&
+            (!entry.proposal || message.proposal || message.appliedChange || message.approved),
+        ),
+    );
+  });
+  openJournal?.claim(taken.map(({ requestId }) => requestId));
+}
+
+/** The turns of all chats. They belong to the host, and pages only follow them. */
+export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): Stop {
+  const { router, events, stateDir } = core;
+  const journal = openTurnJournal(stateDir);
+  openJournal = journal;
+  const snapshots = createSnapshots(core);
+  const order = createTurnOrder();
+
+  const active = (): readonly ActiveChat[] =>
+    [...turns.values()].flatMap(({ state }) => {
+      const { sessionId, requestId, projectPath, startedAt } = state;
+      return isLive(state) ? [{ sessionId, requestId, projectPath, startedAt }] : [];
+    });
+  const tellActive = () => events.emit(IPC.chatRuntime.changed, active());
+  const emit = ({ sessionId, requestId, seq }: Turn, event: TurnEvent) =>
+    events.emit(IPC.chatTurn.event, { ...event, sessionId, requestId, seq });
+
+  /** The service ended in the middle of it: the words are in its log, and the files as they were left. */
+  async function recover(turn: Turn): Promise<void> {
+    const { requestId, sessionId, permissionMode = 'ask-before-change' } = turn;
+    const changes = await changesSince(snapshots, turn.cwd, turn.checkpoint, permissionMode);
+    const settledAt = Date.now();
+    journal.keep(sessionId, {
+      ...{ requestId, settledAt, providerId: turn.providerId, modelId: turn.modelId },
+      ...{ permissionMode, worktreePath: turn.cwd, content: turn.content, usage: turn.usage },
+      segments: turn.segments,
+      trace: { startedAt: turn.startedAt, endedAt: settledAt, steps: turn.steps },
+      ...changes,
+      errorKind: 'killed',
+      error: 'Brenvik ended while the agent was working.',
+    });
+    journal.dropLog(requestId);
+    events.emit(IPC.chatRuntime.finished, sessionId);
+  }
+  for (const turn of journal.unfinished)
+    recover(turn).catch((error) => console.error(`[chat] ${messageOf(error)}`));
+
+  async function chat(request: ChatTurnRequest): Promise<ChatTurnResult> {
+    const { requestId, sessionId, projectPath, providerId, permissionMode } = request;
+    if (!isRequestId(requestId) || typeof sessionId !== 'string' || turns.has(requestId))
+      return refused(request, 'The request has no id of its own.');
+    if (
+      !MODES.includes(permissionMode) ||
+      !Array.isArray(request.messages) ||
+      !request.messages.length
+    )
+      return refused(request, 'There is nothing to answer.');
+
+    const turn = createTurn(request, {
+      ...{ agent, snapshots, journal, order, emit },
+      parameters: async () => ({}),
+    });
+    turns.set(requestId, turn);
+    tellActive();
+    recordFeedEvent(core, { kind: 'chat-turn-started', projectPath, providerId });
+    try {
+      return await turn.run();
+    } finally {
+      const { startedAt, stage, error } = turn.state;
+      // After the answer: a page looks for the end of its own turn first.
+      setImmediate(() => {
+        tellActive();
+        events.emit(IPC.chatRuntime.finished, sessionId);
+        recordFeedEvent(core, {
+          ...{ kind: 'chat-turn-settled', projectPath, outcome: stage, error },
+          durationMs: Date.now() - startedAt,
+          changedFiles:
+            journal.entries(sessionId).find((entry) => entry.requestId === requestId)?.proposal
+              ?.files.length ?? 0,
+        });
+        forgetOldest();
+      });
+    }
+  }
+  function forgetOldest(): void {
+    const settled = [...turns].filter(([, { state }]) => !isLive(state));
+    for (const [requestId] of settled.slice(0, -SETTLED_KEPT)) turns.delete(requestId);
+  }
+
+  return stopAll([
+    () => {
+      for (const turn of turns.values()) turn.stop();
+      turns.clear();
+    },
+    router.register(IPC.chatTurn.run, (_, request) => chat(request)),
+    router.register(IPC.chatTurn.cancel, (_, requestId) => turns.get(requestId)?.stop()),
+    router.register(IPC.chatTurn.answerPermission, (_, requestId, questionId, allow) =>
+      turns.get(requestId)?.answer(questionId, allow === true),
+    ),
+    router.register(IPC.chatTurn.snapshot, (_, sessionId) =>
+      [...turns.values()].flatMap(({ state }) => {
+        const {
+          sessionId: ofSession,
+          projectPath,
+          cwd,
+          checkpoint,
+          usage,
+          cliSessionId,
+          ...turn
+        } = state;
+        return ofSession === sessionId ? [turn] : [];
+      }),
+    ),
+    router.register(IPC.chatRuntime.activeChats, active),
+    router.register(IPC.chatRuntime.journal, (_, sessionId) => journal.entries(sessionId)),
+    router.register(IPC.chatRuntime.journalClaim, (_, _sessionId, requestIds) => {
+      journal.claim(requestIds);
+      for (const requestId of requestIds) {
+        const turn = turns.get(requestId);
+        if (turn && !isLive(turn.state)) turns.delete(requestId);
+      }
+    }),
+    router.register(IPC.chatRuntime.pending, journal.sessions),
+  ]);
+}
