@@ -38,3 +38,38 @@ test('a merge with two conflicts is settled side by side and committed', async (
   await expect.poll(() => git('log', '-1', '--format=%s')).toBe("Merge branch 'beans'");
   expect(git('show', 'HEAD:plan.md')).toBe(`peas\n${FENCE}gravel`);
 });
+
+test('a file that conflicts in each step of a rebase is asked about each time', async ({
+  workspace: { app },
+  project,
+  home,
+}) => {
+  const git = (...args: string[]) =>
+    spawnSync('git', args, { cwd: project.path, encoding: 'utf8', env: home.env }).stdout.trim();
+  git('config', '--global', 'user.name', 'Ada');
+  git('config', '--global', 'user.email', 'ada@example.org');
+  git('init', '-q', '-b', 'main');
+  const commit = async (bed: string) => {
+    await project.write({ 'plan.md': `${bed}\n` });
+    git('add', '.');
+    git('commit', '-qm', bed);
+  };
+  await commit('a bed');
+  git('checkout', '-qb', 'beans');
+  await commit('beans');
+  await commit('tall beans');
+  git('checkout', '-q', 'main');
+  await commit('peas');
+  await app.getByRole('button', { name: 'Show side panel' }).click();
+  git('rebase', 'main', 'beans');
+
+  const editor = app.getByRole('tabpanel', { name: 'plan.md' });
+  for (const step of ['step 1 of 2', 'step 2 of 2']) {
+    await expect(editor.getByText(step)).toBeVisible();
+    await editor.getByRole('button', { name: 'Both' }).click();
+    await editor.getByRole('button', { name: 'Mark resolved' }).click();
+    await editor.getByRole('button', { name: 'Continue rebase' }).click();
+  }
+  await expect.poll(() => git('status', '--short', '--branch')).toBe('## beans');
+  expect(git('log', '--format=%s', 'main..')).toBe('tall beans\nbeans');
+});

@@ -46,6 +46,7 @@ export function Tabs({ label, tabs, selected, onSelect, onClose }: TabsProps) {
     0,
   );
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the menu of all tabs takes some of the strip's room
   useEffect(() => {
     const frame = strip.current;
     const tab = frame?.children[chosen];
@@ -54,7 +55,7 @@ export function Tabs({ label, tabs, selected, onSelect, onClose }: TabsProps) {
     const start = tab.offsetLeft - frame.offsetLeft;
     const end = start + tab.offsetWidth - frame.clientWidth;
     frame.scrollLeft = Math.min(Math.max(frame.scrollLeft, end), start);
-  }, [chosen]);
+  }, [chosen, isOverflowing]);
 
   // A list of tabs may own nothing but tabs, and the crosses stand between them. So where there are
   // crosses the list is an element of its own that owns the tabs by their ids.

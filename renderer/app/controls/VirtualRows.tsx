@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { isFocusLost } from '../isFocusLost';
 import { RowStop } from './rowStop';
 
 interface VirtualRowsProps extends Omit<ComponentProps<'div'>, 'children'> {
@@ -37,12 +38,13 @@ export function VirtualRows({
 }: VirtualRowsProps) {
   const frame = useRef<HTMLDivElement>(null);
   const isMoving = useRef(false);
+  const hasFocus = useRef(false);
   // The focus stays with its row when others come and go, and follows a new choice.
-  const [stop, setStop] = useState({ selected, key: selected });
-  const stopKey = stop.selected === selected ? stop.key : selected;
+  const [stop, setStop] = useState({ selected, key: selected, index: 0 });
+  const isKept = stop.selected === selected;
+  const stopKey = isKept ? stop.key : selected;
   const found = stopKey === undefined ? -1 : keys.indexOf(stopKey);
-  const first = found < 0 ? keys.findIndex((_key, index) => !isHeading?.(index)) : found;
-  const active = Math.max(first, 0);
+  const active = found < 0 ? nearestStop(isKept ? stop.index : 0) : found;
 
   const rows = useVirtualizer({
     count: keys.length,
@@ -59,14 +61,17 @@ export function VirtualRows({
     },
   });
 
+  const stay = (index: number) => setStop({ selected, key: keys[index], index });
   function go(index: number) {
     isMoving.current = true;
-    setStop({ selected, key: keys[index] });
+    stay(index);
     rows.scrollToIndex(index);
   }
 
   useLayoutEffect(() => {
-    if (!isMoving.current) return;
+    // A row that goes, because it was staged or deleted, takes the focus with it: the next one gets it.
+    const isLost = hasFocus.current && isFocusLost();
+    if (!isMoving.current && !isLost) return;
     isMoving.current = false;
     const row = frame.current?.querySelector<HTMLElement>(
       `[data-index="${active}"] [tabindex="0"]`,
@@ -92,6 +97,11 @@ export function VirtualRows({
     let index = from + step;
     while (isHeading?.(index) && index >= 0 && index < keys.length) index += step;
     return index;
+  }
+  /** Where the focus goes when its row is no longer there. */
+  function nearestStop(index: number) {
+    const next = nextStop(Math.min(index, keys.length) - 1, 1);
+    return Math.max(next < keys.length ? next : nextStop(keys.length, -1), 0);
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
@@ -122,9 +132,13 @@ export function VirtualRows({
       ref={frame}
       onKeyDown={onKeyDown}
       onFocus={(event) => {
+        hasFocus.current = true;
         const index = event.target.closest<HTMLElement>('[data-index]')?.dataset.index;
-        if (index !== undefined && Number(index) !== active)
-          setStop({ selected, key: keys[Number(index)] });
+        if (index !== undefined && (!isKept || stop.key !== keys[Number(index)]))
+          stay(Number(index));
+      }}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        hasFocus.current = currentTarget.contains(relatedTarget);
       }}
     >
       <div role="presentation" className="virtual" style={{ height: rows.getTotalSize() }}>

@@ -79,7 +79,8 @@ export class OpenFile {
       this.store.set({ ...this.state, ...news });
   }
 
-  #content(): string {
+  /** What a save would write, with the byte order mark that no editor shows. */
+  get content(): string {
     const content = this.#mark + (this.state.text?.getValue() ?? '');
     return this.#isMixed ? withLineEndsOf(this.#baseline, content) : content;
   }
@@ -159,7 +160,7 @@ export class OpenFile {
     clearTimeout(this.#pause);
     this.#pause = undefined;
     if (!text) return;
-    const content = this.#content();
+    const content = this.content;
     if (isUnsaved && content === this.#baseline) this.#markSaved();
     if (this.state.isUnsaved) keepDraft(this.path, { text: content, baseline: this.#baseline });
     else forgetDraft(this.path);
@@ -211,7 +212,7 @@ export class OpenFile {
 
   #settle(disk: string): void {
     this.#set({ isGone: false });
-    const current = this.state.isUnsaved ? this.#content() : this.#baseline;
+    const current = this.state.isUnsaved ? this.content : this.#baseline;
     const kind = diskChangeKind(disk, current, this.#baseline);
     if (kind === 'in-sync') {
       this.#setBaseline(disk);
@@ -254,7 +255,7 @@ export class OpenFile {
 
   async #checkAndWrite(text: EditorText): Promise<boolean> {
     const version = text.getAlternativeVersionId();
-    const content = this.#content();
+    const content = this.content;
     const found = await ask(bridge.fs.readFile(this.path), CHECK_FAILED);
     if (!found.success && !isMissing(found.error)) {
       this.#set({ saveError: CHECK_FAILED });
@@ -290,7 +291,7 @@ export class OpenFile {
 
   /** What is typed and not saved. */
   draft(): Draft | undefined {
-    return this.state.isUnsaved ? { text: this.#content(), baseline: this.#baseline } : undefined;
+    return this.state.isUnsaved ? { text: this.content, baseline: this.#baseline } : undefined;
   }
 
   /** What an editor of the file's new name begins with. */

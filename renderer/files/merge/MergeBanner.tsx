@@ -6,7 +6,7 @@ import { Icon } from '../../app/controls/Icon';
 import { counted } from '../../app/format';
 import { InlineQuestion } from '../review/InlineQuestion';
 import { mergeSides, operationWord } from './mergeSides';
-import { type RepositoryMerge, refreshMergeState } from './mergeState';
+import { type RepositoryMerge, refreshMergeStateNow } from './mergeState';
 import './MergeBanner.css';
 
 interface MergeBannerProps {
@@ -32,7 +32,7 @@ export function MergeBanner({ cwd, merge, conflicts, onResolveNext }: MergeBanne
     const answer = await ask<object>(call, `git could not ${what}.`);
     setBusy(undefined);
     setAsking(false);
-    if (answer.success) await refreshMergeState(cwd);
+    if (answer.success) await refreshMergeStateNow(cwd);
     else setError(answer.error || `git could not ${what}.`);
   }
 

@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Loading } from '../../app/controls/Loading';
+import { isFocusLost } from '../../app/isFocusLost';
 import type { MergeEditorProps } from '../props';
 import { BinaryConflict } from './BinaryConflict';
 import { ConflictError, MergeContext, MergeHead } from './MergeParts';
@@ -42,13 +43,31 @@ export function MergeEditor(props: MergeEditorProps) {
   const conflict = useConflict(cwd, path);
   const sides = mergeSides(merge);
   const listed = merge.conflictedFiles.find((file) => file.path === path);
+  const isListed = merge.isReady ? listed !== undefined : undefined;
+  const [wasListed, setWasListed] = useState(isListed);
+  if (isListed !== wasListed) {
+    setWasListed(isListed);
+    if (isListed && wasListed === false) conflict.beginAgain();
+  }
   const kind = listed && conflictKindOf(listed.index, listed.working);
   const view = viewOf(conflict, merge, listed !== undefined, kind);
+  const isUnderway = merge.state !== 'none' || merge.conflictedFiles.length > 0;
   const openFile = () => onOpenFile(`${cwd}/${path}`);
+
+  const tellDirty = useEffectEvent(props.onDirtyChange);
+  useEffect(() => {
+    if (view !== 'text') tellDirty(false);
+  }, [view]);
+
+  const screen = useRef<HTMLElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the button that led to the view is gone with the last one
+  useEffect(() => {
+    if (active && isFocusLost()) screen.current?.focus();
+  }, [active, view]);
 
   if (view === 'text') return <MergeText {...{ ...props, conflict, sides }} openFile={openFile} />;
   return (
-    <section className="merge-editor" aria-label={`Resolve ${path}`}>
+    <section ref={screen} className="merge-editor" aria-label={`Resolve ${path}`} tabIndex={-1}>
       <MergeHead path={path} />
       <div className="merge-editor-body">
         {view === 'loading' && <Loading>Reading the conflict…</Loading>}
@@ -67,7 +86,7 @@ export function MergeEditor(props: MergeEditorProps) {
             <Button onClick={onClose}>Close</Button>
           </Settled>
         )}
-        {(view === 'resolved' || view === 'binary' || view === 'delete') && (
+        {(view === 'binary' || view === 'delete' || (view === 'resolved' && isUnderway)) && (
           <MergeContext sides={sides} />
         )}
         {view === 'resolved' && <ResolvedConflict {...props} {...{ merge, conflict, openFile }} />}

@@ -1,3 +1,4 @@
+import { failure } from '@brenvik/shared-types';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
@@ -9,10 +10,12 @@ import { Loading } from '../../app/controls/Loading';
 import { Menu } from '../../app/controls/Menu';
 import { Notice } from '../../app/controls/Notice';
 import { counted } from '../../app/format';
+import { isFocusLost } from '../../app/isFocusLost';
 import { matchesShortcut } from '../../app/shortcuts';
 import type { Editor } from '../editor/CodeEditor';
 import { DiskConflictNotice } from '../editor/DiskConflictNotice';
 import { EditorHost } from '../editor/EditorHost';
+import type { Monaco } from '../editor/monaco';
 import type { FileState, OpenFile } from '../editor/openFiles';
 import type { EditorText } from '../editor/sharedTexts';
 import { useOpenFile } from '../editor/useOpenFile';
@@ -21,10 +24,14 @@ import { InlineQuestion } from '../review/InlineQuestion';
 import { BlockBars } from './BlockBars';
 import { blockDecorations } from './blockDecorations';
 import { blockIndexAtLine, parseConflictBlocks } from './conflictBlocks';
+import { hideMarkerProblems } from './hideMarkerProblems';
 import { ConflictError, MergeContext, MergeHead } from './MergeParts';
 import { type MergeSides, sideLabel } from './mergeSides';
 import type { Conflict } from './useConflict';
 import { type MergeTextActions, useMergeText } from './useMergeText';
+
+const REFUSED = 'git would not stage the file.';
+const CHANGED_ON_DISK = 'Choose first which version of the file stays.';
 
 interface MergeTextProps extends MergeEditorProps {
   conflict: Conflict;
@@ -67,9 +74,11 @@ function OpenMergeText(props: OpenMergeTextProps) {
   const { mergedContent = '' } = conflict.content ?? {};
   useEffect(() => {
     const hasBlocks = (content: string) => parseConflictBlocks(content).blocks.length > 0;
+    // What the user has resolved and not saved yet has no markers either.
+    if (file.state.isUnsaved) return;
     if (mergedContent && !hasBlocks(text.getValue()) && hasBlocks(mergedContent))
       text.setValue(mergedContent);
-  }, [text, mergedContent]);
+  }, [file, text, mergedContent]);
 
   const decorations = useRef<ReturnType<Editor['createDecorationsCollection']>>(undefined);
   useEffect(() => {
@@ -77,6 +86,11 @@ function OpenMergeText(props: OpenMergeTextProps) {
     decorations.current ??= editor.createDecorationsCollection();
     decorations.current.set(blockDecorations(blocks, current));
   }, [editor, blocks, current]);
+
+  useEffect(() => {
+    // The row or the button that led here is gone.
+    if (active && editor && isFocusLost()) editor.focus();
+  }, [active, editor]);
 
   function goTo(place: number) {
     const block = blocks[(place + blocks.length) % blocks.length];
@@ -99,13 +113,16 @@ function OpenMergeText(props: OpenMergeTextProps) {
     if (busy || blocks.length > 0) return;
     if (malformed && !isSure) return setAsking(true);
     setAsking(false);
-    const isDone = await run(
+    await run(
       'marking',
-      () => bridge.git?.markResolved(cwd, path, text.getValue()),
-      'git would not stage the file.',
+      async () => {
+        // Saved first: what somebody else wrote meanwhile is not overwritten, and no unsaved edits stay behind.
+        if (!(await file.save())) return failure(file.state.saveError ?? CHANGED_ON_DISK);
+        return ask(bridge.git?.markResolved(cwd, path, file.content), REFUSED);
+      },
+      REFUSED,
       { resolves: true },
     );
-    if (isDone) void file.check();
   }
   async function reset() {
     const refused = 'Could not re-read the conflict.';
@@ -121,8 +138,9 @@ function OpenMergeText(props: OpenMergeTextProps) {
     const place = blockIndexAtLine(blocks, line);
     if (place >= 0) setChosen(place);
   });
-  function mount(shown: Editor) {
+  function mount(shown: Editor, monaco: Monaco) {
     setEditor(shown);
+    const showMarkerProblems = hideMarkerProblems(monaco, text);
     const [first] = parseConflictBlocks(text.getValue()).blocks;
     if (first) shown.revealLineInCenter(first.startLine + 1);
     const listening = shown.onDidChangeCursorPosition(({ position }) =>
@@ -130,6 +148,7 @@ function OpenMergeText(props: OpenMergeTextProps) {
     );
     return () => {
       listening.dispose();
+      showMarkerProblems();
       setEditor(undefined);
       decorations.current = undefined;
     };

@@ -36,8 +36,9 @@ export function ResolvedConflict(props: ResolvedConflictProps) {
 
   return (
     <>
-      <h3 className="title tone" data-tone="success">
-        <Icon name="check" /> {name} is resolved and staged.
+      <h3 className="title tone merge-done" data-tone="success">
+        <Icon name="check" />
+        <span>{name} is resolved and staged.</span>
       </h3>
       <ConflictError conflict={conflict} />
       {others.length > 0 && (

@@ -92,15 +92,3 @@ export const findBlockBySides = (text: string, ours: string, theirs: string) =>
 
 export const blockIndexAtLine = (blocks: readonly ConflictBlock[], line: number) =>
   blocks.findIndex(({ startLine, endLine }) => startLine <= line && line <= endLine);
-
-/** Language servers take the markers for mistakes. */
-export function isConflictMarkerDiagnostic({
-  code,
-  message,
-}: {
-  readonly code?: unknown;
-  readonly message: string;
-}): boolean {
-  const known = typeof code === 'object' && code !== null && 'value' in code ? code.value : code;
-  return String(known) === '1185' || /merge conflict marker/i.test(message);
-}

@@ -49,6 +49,12 @@ export function refreshMergeState(repository: string): Promise<void> {
   return entry.reading;
 }
 
+/** After a change in git: what is being read meanwhile may be from before it. */
+export async function refreshMergeStateNow(repository: string): Promise<void> {
+  await entries.get(repository)?.reading;
+  await refreshMergeState(repository);
+}
+
 /** As far as the page knows by now. */
 export const conflictedFilesOf = (repository: string) =>
   entries.get(repository)?.value.conflictedFiles ?? [];

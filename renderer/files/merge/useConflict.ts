@@ -2,7 +2,7 @@ import type { GitResult } from '@brenvik/shared-types';
 import { useEffect, useState } from 'react';
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
-import { refreshMergeState } from './mergeState';
+import { refreshMergeState, refreshMergeStateNow } from './mergeState';
 
 export interface ConflictContent {
   readonly mergedContent: string;
@@ -51,7 +51,7 @@ export function useConflict(cwd: string, path: string) {
       return false;
     }
     if (resolves) setResolved(true);
-    await refreshMergeState(cwd);
+    await refreshMergeStateNow(cwd);
     return true;
   }
 
@@ -59,6 +59,12 @@ export function useConflict(cwd: string, path: string) {
     ...{ content, readError, wasResolved, busy, setBusy, error, setError, run },
     readAgain() {
       setReadError(undefined);
+      setReads(reads + 1);
+    },
+    /** The next step of a rebase brings the same file into conflict again. */
+    beginAgain() {
+      setResolved(false);
+      setContent(undefined);
       setReads(reads + 1);
     },
     /** One version replaces the other. */
@@ -78,7 +84,11 @@ export function useConflict(cwd: string, path: string) {
       ),
     continueMerge: () =>
       run('continue', () => bridge.git?.continueMerge(cwd), 'git could not continue.'),
-    abortMerge: () => run('abort', () => bridge.git?.abortMerge(cwd), 'git could not abort.'),
+    async abortMerge() {
+      // What was resolved is gone with the rest.
+      if (await run('abort', () => bridge.git?.abortMerge(cwd), 'git could not abort.'))
+        setResolved(false);
+    },
   };
 }
 export type Conflict = ReturnType<typeof useConflict>;

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { Counts } from '../../app/controls/Counts';
 import { Empty } from '../../app/controls/Empty';
 import { FileIcon } from '../../app/controls/FileIcon';
@@ -42,7 +42,7 @@ const REVEAL_MS = 80;
 
 /** The changed files of the project: what is staged, what is not, and what changed in each. */
 export function ReviewPanel(props: PanelPageProps) {
-  const { cwd, active, focus, onOpenFile, onOpenMerge, onExpand } = props;
+  const { cwd, active, focus, focusRequest, onOpenFile, onOpenMerge, onExpand } = props;
   const [actions] = useState(() => createReview(cwd));
   const review = useStore(actions.store);
   const { files, error, stats } = review;
@@ -66,6 +66,20 @@ export function ReviewPanel(props: PanelPageProps) {
     const timer = reveal(focus.path);
     return () => clearTimeout(timer);
   }, [focus]);
+
+  const view = useRef<HTMLDivElement>(null);
+  const answered = useRef<object>(undefined);
+  const isRead = files !== undefined;
+  useEffect(() => {
+    if (!focusRequest || answered.current === focusRequest || (active && !isRead)) return;
+    answered.current = focusRequest;
+    if (!active) return; // another page was meant
+    // A list that has just come measures itself before it shows its rows.
+    requestAnimationFrame(() => {
+      const row = view.current?.querySelector<HTMLElement>('.list [tabindex="0"]');
+      (row ?? view.current)?.focus();
+    });
+  }, [focusRequest, isRead, active]);
 
   const merge = useMergeState(cwd, active);
   const binaryConflicts = merge.conflictedFiles
@@ -112,7 +126,7 @@ export function ReviewPanel(props: PanelPageProps) {
 
   const conflicted = files?.filter(isConflicted) ?? [];
   return (
-    <div className="review-panel">
+    <div ref={view} className="review-panel" tabIndex={-1}>
       <div className="review-panel-bar">
         {filter === undefined ? (
           <>

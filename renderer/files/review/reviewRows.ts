@@ -112,7 +112,9 @@ function sideRows(side: ReviewSide, files: readonly ChangedFile[], shown: Shown)
   const folders = new Map<string, ChangedFile[]>();
   for (const file of files) {
     const { dir } = splitPath(file.path);
-    folders.set(dir, [...(folders.get(dir) ?? []), file]);
+    const inFolder = folders.get(dir);
+    if (inFolder) inFolder.push(file);
+    else folders.set(dir, [file]);
   }
   return [
     head,
