@@ -42,7 +42,7 @@ function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
   ];
 }
 
-function claudeEnvironment({ providerId, access, may }: AgentOrder): Record<string, string> {
+function claudeEnvironment({ providerId, access }: AgentOrder): Record<string, string> {
   const { apiKey, url } = access ?? {};
   const isZai = providerId === 'zai';
   const address = url ?? (isZai ? 'https://api.z.ai/api/anthropic' : undefined);
@@ -51,8 +51,6 @@ function claudeEnvironment({ providerId, access, may }: AgentOrder): Record<stri
     CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1',
     CLAUDE_CODE_ENABLE_TODO_TOOLS: '1',
     DISABLE_AUTOUPDATER: '1',
-    // Keeps the key from commands. Our sandbox does so, too, and cannot work inside another one.
-    ...(may.run !== 'freely' && { CLAUDE_CODE_SUBPROCESS_ENV_SCRUB: '1' }),
     ...(address && { ANTHROPIC_BASE_URL: address }),
     ...(apiKey && { [isZai ? 'ANTHROPIC_AUTH_TOKEN' : 'ANTHROPIC_API_KEY']: apiKey }),
   };
@@ -80,39 +78,39 @@ async function* runTurn(
   const events = createClaudeEvents(folder);
   const questions = createQuestions(order);
   const prompt = await promptOf(order.messages, resume !== undefined);
-  const call: ProgramCall = {
-    command: 'claude',
-    args: argumentsFor(order, resume),
-    folder,
-    env: claudeEnvironment(order),
-  };
+  const env = claudeEnvironment(order);
+  const call: ProgramCall = { command: 'claude', args: argumentsFor(order, resume), folder, env };
   const program = await startProgram(call, () => {
     if (questions.isWaiting()) return 'user';
     return events.isWorking() ? 'command' : 'model';
   });
 
-  /** Commands that nobody was asked about run in our sandbox. The program has none that works everywhere. */
+  /** The program has no sandbox that works everywhere, and hands its key on. So the command itself is changed. */
+  async function safeCommand(command: string, isSandboxed: boolean): Promise<string> {
+    if (isSandboxed) return sandboxedLine(command, { folder, ...may });
+    const secrets = Object.keys(env).filter((name) => env[name] === order.access?.apiKey);
+    return secrets.length > 0 ? `unset ${secrets.join(' ')}; ${command}` : command;
+  }
+
   async function answer(id: string, request: Message): Promise<void> {
     const name = String(request.tool_name);
     const input = recordOf(request.input);
-    const { command } = input;
-    const isSandboxed =
-      may.run === 'freely' &&
-      typeof command === 'string' &&
-      name === 'Bash' &&
-      (await hasSandbox());
+    const command =
+      name === 'Bash' && typeof input.command === 'string' ? input.command : undefined;
+    // Commands that nobody is asked about run in the sandbox.
+    const isSandboxed = command !== undefined && may.run === 'freely' && (await hasSandbox());
+    const action = actionOf(name, input, isSandboxed);
+    const detail = detailOf(folder, input) ?? '';
     const verdict: Verdict | undefined = UNUSED_TOOLS.includes(name)
       ? { allowed: false, reason: 'Not available here. Put your question into your reply.' }
-      : await questions.decide(
-          id,
-          actionOf(name, input, isSandboxed),
-          toolName(name),
-          detailOf(folder, input) ?? '',
-        );
+      : await questions.decide(id, action, toolName(name), detail);
     if (!verdict) return;
-    const line = isSandboxed ? await sandboxedLine(command, { folder, ...may }) : undefined;
+    const safe = command && (await safeCommand(command, isSandboxed));
     const response = verdict.allowed
-      ? { behavior: 'allow', ...(line && { updatedInput: { ...input, command: line } }) }
+      ? {
+          behavior: 'allow',
+          ...(safe !== command && { updatedInput: { ...input, command: safe } }),
+        }
       : { behavior: 'deny', message: verdict.reason };
     program.send({
       type: 'control_response',
