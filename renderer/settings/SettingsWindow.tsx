@@ -19,7 +19,7 @@ export function SettingsWindow({ askedPane, onClose }: SettingsWindowProps) {
   const [asked, setAsked] = useState(askedPane);
   /** A small window shows the list of panes or one pane. It begins with the list. */
   const [isChoosing, setChoosing] = useState(!askedPane);
-  const { providers } = useProviders();
+  const providers = useProviders();
   const frame = useRef<HTMLDivElement>(null);
 
   function show(pane: string) {
@@ -55,7 +55,7 @@ export function SettingsWindow({ askedPane, onClose }: SettingsWindowProps) {
         {Pane && (
           <>
             <h1>{pane.label}</h1>
-            <Pane providers={providers} />
+            <Pane {...providers} />
           </>
         )}
       </main>

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import type { SettingsPaneId } from '../app/settingsSections';
-import type { ListedProvider } from '../app/useProviders';
+import type { useProviders } from '../app/useProviders';
 import { AboutPane } from './panes/AboutPane';
 import { AccountPane } from './panes/AccountPane';
 import { AppearancePane } from './panes/AppearancePane';
@@ -8,12 +8,11 @@ import { AssistantPane } from './panes/AssistantPane';
 import { GeneralPane } from './panes/GeneralPane';
 import { MemoryPane } from './panes/MemoryPane';
 import { NotificationsPane } from './panes/NotificationsPane';
+import { ProvidersPane } from './panes/ProvidersPane';
 import { UsagePane } from './panes/UsagePane';
 
 /** The window reads this once for all panes. */
-interface PaneProps {
-  providers: readonly ListedProvider[];
-}
+type PaneProps = ReturnType<typeof useProviders>;
 
 const notYet = (part: string) => () => <p>{part} not part of this version yet.</p>;
 
@@ -21,7 +20,7 @@ export const PANES: Readonly<Record<SettingsPaneId, ComponentType<PaneProps>>> =
   general: GeneralPane,
   appearance: AppearancePane,
   notifications: NotificationsPane,
-  providers: notYet('Connections to AI providers are'),
+  providers: ProvidersPane,
   usage: UsagePane,
   assistant: AssistantPane,
   voice: notYet('The voice assistant and dictation are'),

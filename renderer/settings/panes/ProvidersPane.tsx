@@ -1,0 +1,66 @@
+import { Button } from '../../app/controls/Button';
+import { Notice } from '../../app/controls/Notice';
+import type { ListedProvider, useProviders } from '../../app/useProviders';
+import { ApiKeyProviderRow } from '../providers/ApiKeyProviderRow';
+import { LocalServerRow } from '../providers/LocalServerRow';
+import type { ProviderProps } from '../providers/ProviderFrame';
+import { ProviderRow } from '../providers/ProviderRow';
+
+/** They are offered in the rows of other providers. */
+const WITHOUT_ROW: ReadonlySet<string> = new Set(['xai', 'kimi-platform']);
+
+export function ProvidersPane({
+  providers,
+  isLoading,
+  refresh,
+  refreshProvider,
+  refreshingIds,
+  refreshErrors,
+}: ReturnType<typeof useProviders>) {
+  const shown = providers.filter(({ id }) => !WITHOUT_ROW.has(id));
+  function row(provider: ListedProvider) {
+    const { id, connected, authMethod } = provider;
+    const props: ProviderProps = {
+      provider,
+      onChanged: () => void refresh(),
+      onRefresh: connected ? () => void refreshProvider(id) : undefined,
+      isRefreshing: refreshingIds[id] === true,
+      refreshError: refreshErrors[id],
+    };
+    if (authMethod?.kind === 'local-endpoint') return <LocalServerRow key={id} {...props} />;
+    if (authMethod?.kind === 'api-key-paste') return <ApiKeyProviderRow key={id} {...props} />;
+    const alternative = providers.find((other) => other.id === authMethod?.alternativeProviderId);
+    return <ProviderRow key={id} {...props} alternative={alternative} />;
+  }
+  return (
+    <>
+      {shown.length > 0 && !providers.some(({ connected }) => connected) && (
+        <Notice>
+          Chats and agents need one of these. Sign in with a plan that you already have, paste an
+          API key, or start a model server on this computer.
+        </Notice>
+      )}
+      <section className="settings-group">
+        <div className="provider-head">
+          <h2>Connected</h2>
+          <Button kind="quiet" small onClick={() => void refresh()}>
+            Refresh
+          </Button>
+        </div>
+        <div className="card">
+          {shown.map(row)}
+          {shown.length === 0 && (
+            <p className="provider-empty">
+              {isLoading ? 'Checking providers…' : 'No provider CLIs found on this machine.'}
+            </p>
+          )}
+        </div>
+        <p className="provider-note">
+          Most connections come from the provider CLIs on this machine — sign in from the row above,
+          or install the CLI there when Brenvik can. The rows with a key field connect over the API
+          instead.
+        </p>
+      </section>
+    </>
+  );
+}
