@@ -3,6 +3,7 @@ import { contentName } from './contentName';
 import { FILE, findFiles, LARGE, markLarge } from './foundFiles';
 import { ignoredBefore } from './ignoredBefore';
 import { pathsOf, textOf } from './paths';
+import { isRules } from './place';
 import type { Changed, SnapshotChange } from './snapshots';
 import type { Store } from './store';
 import { writeTree } from './writeTree';
@@ -19,21 +20,34 @@ export async function compareTrees(
 ): Promise<GitResult<Changed>> {
   const listed = await listChanges(store, before, after);
   if (!listed.success) return listed;
-  const created = listed.files.filter((file) => file.before === null).map(({ path }) => path);
   const missing = listed.files.filter((file) => file.after === null).map(({ path }) => path);
-  const [then, { files: stillThere }] = await Promise.all([
-    ignoredBefore(store, folder, before, created),
-    findFiles(folder, missing),
-  ]);
-  if (!then.success) return then;
-  if (then.ignored.length + stillThere.length === 0) return withPatch(store, before, after, listed);
+  const { files: onlyIgnored } = await findFiles(folder, missing);
+  if (onlyIgnored.length === 0) return withoutIgnored(store, folder, before, after, listed);
 
-  const files = markLarge(stillThere, Number.POSITIVE_INFINITY);
-  const changes = { top: folder, gone: then.ignored, files, folders: new Map() };
-  const touched = await writeTree(store, { from: after, prefix: '' }, changes);
-  if (!touched.success) return touched;
-  const relisted = await listChanges(store, before, touched.tree);
-  return relisted.success ? withPatch(store, before, touched.tree, relisted) : relisted;
+  const files = markLarge(onlyIgnored, Number.POSITIVE_INFINITY);
+  const changes = { top: folder, gone: [], files, folders: new Map() };
+  const whole = await writeTree(store, { from: after, prefix: '' }, changes);
+  if (!whole.success) return whole;
+  const relisted = await listChanges(store, before, whole.tree);
+  return relisted.success ? withoutIgnored(store, folder, before, whole.tree, relisted) : relisted;
+}
+
+/** New files may have been there and ignored. So may rules that ignore themselves, which snapshots know all the same. */
+async function withoutIgnored(
+  store: Store,
+  folder: string,
+  before: string,
+  after: string,
+  { files }: Listed,
+): Promise<GitResult<Changed>> {
+  const paths = files
+    .filter((file) => file.before === null || (file.after === null && isRules(file.path)))
+    .map(({ path }) => path);
+  const then = await ignoredBefore(store, folder, before, paths);
+  if (!then.success) return then;
+  const ignored = new Set(then.ignored);
+  const touched = files.filter(({ path }) => !ignored.has(path));
+  return withPatch(store, before, after, touched, touched.length === files.length);
 }
 
 const COMPARE = ['diff-tree', '-r', '--no-renames', '--no-ext-diff', '--no-textconv'];
@@ -85,7 +99,8 @@ async function withPatch(
   store: Store,
   before: string,
   after: string,
-  { files }: Listed,
+  files: readonly SnapshotChange[],
+  areAll: boolean,
 ): Promise<GitResult<Changed>> {
   const shown = new Set<string>();
   let lines = 0;
@@ -95,7 +110,7 @@ async function withPatch(
     if (!isLarge(file.before ?? '', file.after ?? '')) shown.add(file.path);
   }
   const named = files.filter(({ path }) => !shown.has(path));
-  const only = named.length > 0 ? ['--', ...[...shown].map(textOf)] : [];
+  const only = named.length > 0 || !areAll ? ['--', ...[...shown].map(textOf)] : [];
   const args = [...COMPARE, '--patch', '--src-prefix=a/', '--dst-prefix=b/', before, after];
   const patch = shown.size > 0 && (await store.git([...args, ...only], { config: LARGEST_TEXT }));
   if (patch && !patch.success) return patch;

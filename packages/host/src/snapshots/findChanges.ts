@@ -1,11 +1,11 @@
 import { access, stat } from 'node:fs/promises';
-import { join, posix } from 'node:path';
+import { join } from 'node:path';
 import type { GitResult } from '@brenvik/shared-types';
 import { UNFINISHED_COPY } from '@brenvik/state';
 import { readGitBytes } from '../git/runGit';
 import type { Base } from './base';
 import { pathsOf } from './paths';
-import type { Place } from './place';
+import { isRules, PLAIN, type Place, RULES } from './place';
 import { excludesOf, type Store } from './store';
 
 export interface Changes {
@@ -44,17 +44,25 @@ export async function findChanges(
   const within = prefix ? ['--', prefix] : [];
   const env = { GIT_WORK_TREE: top, GIT_INDEX_FILE: base.index };
 
-  const [rules, added, differing] = await Promise.all([
+  // Rules may ignore themselves. Without them, nobody could tell later what was ignored.
+  const rulesFiles = `:(glob)${prefix.replace(/[*?[\\]/g, '\\$&')}**/${RULES}`;
+  const [rules, hiddenRules, added, differing] = await Promise.all([
     rulesOf(place),
+    store.git([...list, '--others', '--ignored', '--directory', '--', rulesFiles], {
+      env: { ...env, ...PLAIN.env },
+    }),
     store.git([...list, '--others', ...within], { env }),
     store.git(['diff-files', '-z', '--name-only', ...within], { env }),
   ]);
   if (!added.success) return added;
   if (!differing.success) return differing;
-  const paths = new Set([...pathsOf(added.bytes), ...pathsOf(differing.bytes)]);
-  const isSettled =
-    store.rules.get(base.index) === rules &&
-    ![...paths].some((path) => posix.basename(path) === '.gitignore');
+  if (!hiddenRules.success) return hiddenRules;
+  const paths = new Set([
+    ...pathsOf(added.bytes),
+    ...pathsOf(differing.bytes),
+    ...pathsOf(hiddenRules.bytes).filter(isRules),
+  ]);
+  const isSettled = store.rules.get(base.index) === rules && ![...paths].some(isRules);
   let ignored: readonly string[] = [];
   if (!isSettled) {
     // What the user's repository tracks counts, also when a pattern names it.
@@ -65,7 +73,7 @@ export async function findChanges(
     ]);
     const inBase = new Set(known.success ? pathsOf(known.bytes) : []);
     const counting = new Set(tracked?.success ? pathsOf(tracked.bytes) : []);
-    ignored = [...inBase].filter((path) => !counting.has(path));
+    ignored = [...inBase].filter((path) => !counting.has(path) && !isRules(path));
     for (const path of counting) if (!inBase.has(path)) paths.add(path);
   }
   const all = [...paths].filter((path) => !path.split('/').some(isUnfinished));

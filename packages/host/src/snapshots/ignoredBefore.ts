@@ -6,10 +6,8 @@ import { checkOut } from './checkOut';
 import type { FileContent } from './contentName';
 import { FILE } from './foundFiles';
 import { fileAt, listOf, pathsOf } from './paths';
-import { PLAIN, placeOf } from './place';
+import { isRules, PLAIN, placeOf, RULES } from './place';
 import type { Store } from './store';
-
-const RULES = '.gitignore';
 
 /** Which of these files were ignored when the snapshot was taken. */
 export async function ignoredBefore(
@@ -27,7 +25,7 @@ export async function ignoredBefore(
   const rules = new Map<string, FileContent>();
   for (const entry of pathsOf(listed.bytes)) {
     const [, mode = '', hash = '', path = ''] = /^(\d+) \w+ (\w+)\t(.+)$/s.exec(entry) ?? [];
-    if (mode === FILE && posix.basename(path) === RULES) rules.set(prefix + path, { mode, hash });
+    if (mode === FILE && isRules(path)) rules.set(prefix + path, { mode, hash });
   }
 
   // git reads the rules from the disk alone, so they are written into a folder without other files.

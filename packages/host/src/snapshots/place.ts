@@ -1,3 +1,4 @@
+import { posix } from 'node:path';
 import { findRepository, type Repository } from '../git/repository';
 import { readGitBytes } from '../git/runGit';
 
@@ -9,6 +10,10 @@ export interface Place {
   readonly prefix: string;
   readonly repository?: Repository;
 }
+
+/** Files with this name say what git ignores beside and below them. */
+export const RULES = '.gitignore';
+export const isRules = (path: string) => posix.basename(path) === RULES;
 
 /** This one command refuses to take paths literally. Behind "./" they are. */
 export const PLAIN = { env: { GIT_LITERAL_PATHSPECS: '0' } };
