@@ -15,13 +15,18 @@ interface StatusRead {
 const SHARED_MS = 4500;
 
 const reads = new Map<string, StatusRead>();
+const latest = new Map<string, StatusAnswer>();
+
+/** What git last said: a view that opens has something to show while it asks. */
+export const latestGitStatus = (repository: string) => latest.get(repository);
 
 function read(repository: string): StatusRead['answer'] {
   const answer = Promise.resolve(bridge.git?.status(repository) ?? null).catch(() => null);
   const started: StatusRead = { answer };
   reads.set(repository, started);
-  void answer.then(() => {
+  void answer.then((status) => {
     started.endedAt = performance.now();
+    if (status) latest.set(repository, status);
   });
   return answer;
 }

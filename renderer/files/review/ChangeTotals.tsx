@@ -1,9 +1,10 @@
+import { memo } from 'react';
 import { Tooltip } from '../../app/controls/Tooltip';
 import { formatLineCount } from './changedFile';
 import type { LineCounts } from './readChanges';
 
 /** How many files changed, and how many lines in all of them. */
-export function ChangeTotals({ files = 0, stats }: { files?: number; stats: LineCounts }) {
+export const ChangeTotals = memo(({ files = 0, stats }: { files?: number; stats: LineCounts }) => {
   const lines = Object.values(stats);
   const total = (side: 'added' | 'removed') => lines.reduce((sum, file) => sum + file[side], 0);
   const [added, removed] = [total('added'), total('removed')];
@@ -20,4 +21,4 @@ export function ChangeTotals({ files = 0, stats }: { files?: number; stats: Line
       )}
     </>
   );
-}
+});

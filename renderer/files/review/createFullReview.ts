@@ -1,6 +1,7 @@
 import { ask } from '../../app/ask';
 import { createStore } from '../../app/store';
-import type { ChangedFile } from './changedFile';
+import { latestGitStatus } from '../gitStatus';
+import { type ChangedFile, changedFileOf } from './changedFile';
 import { emptyDiffState, type FileDiffState, loadFileDiff } from './fileDiff';
 import { type LineCounts, readChanges } from './readChanges';
 import { type ReviewSide, reviewRowKey } from './reviewRows';
@@ -18,8 +19,9 @@ interface FullReview {
 
 /** The changed files of a repository, and the one that is being looked at. */
 export function createFullReview(cwd: string) {
+  const known = latestGitStatus(cwd);
   const store = createStore<FullReview>({
-    files: undefined,
+    files: known?.success ? known.status.files.map(changedFileOf) : undefined,
     error: undefined,
     stats: {},
     diffs: new Map(),
