@@ -187,6 +187,8 @@ test('three hundred shells of any name are a list that the keyboard walks', asyn
 
   const list = page.getByRole('list', { name: 'Shells' });
   const current = list.getByRole('button', { name: 'shell 299', exact: true });
+  // The shell takes the focus when it is there.
+  await expect.poll(() => document.activeElement?.closest('.xterm')).toBeTruthy();
   (current.element() as HTMLElement).focus();
   await userEvent.keyboard('{Home}');
   await expect.poll(() => document.activeElement?.textContent).toBe('line\nfeed');

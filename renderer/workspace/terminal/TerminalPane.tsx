@@ -8,6 +8,7 @@ import { attachTerminal } from './attachTerminal';
 import type { TerminalSessionHandle } from './createTerminalSession';
 import { DictationControls } from './DictationControls';
 import { FindBar } from './FindBar';
+import { claimFocus } from './focusClaim';
 import { inTurn } from './inTurn';
 import { paneKey } from './terminalKeys';
 import { copyText, showTerminalMenu } from './terminalMenu';
@@ -95,8 +96,13 @@ export default function TerminalPane({
     session.term.options.minimumContrastRatio = resolved === 'light' ? 4.5 : 1;
   }, [session, colorTheme, resolved, isFinding]);
 
+  const mayTakeFocus = useRef<() => boolean>(() => true);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that the pane is chosen
   useEffect(() => {
-    if (session && active) attachment.current?.show(focused);
+    mayTakeFocus.current = claimFocus();
+  }, [active, focused]);
+  useEffect(() => {
+    if (session && active) attachment.current?.show(focused && mayTakeFocus.current());
   }, [session, active, focused]);
 
   const hasFocus = () => !!container.current?.contains(document.activeElement);
