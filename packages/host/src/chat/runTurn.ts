@@ -9,7 +9,13 @@ import {
   type ChatTurnResult,
   isPathInside,
 } from '@brenvik/shared-types';
-import type { AgentAdapter, AgentEnd, AgentRights, ToolQuestion } from '../agents/agentOrder';
+import type {
+  AgentAdapter,
+  AgentEnd,
+  AgentOrder,
+  AgentRights,
+  ToolQuestion,
+} from '../agents/agentOrder';
 import type { Snapshots } from '../snapshots/snapshots';
 import { foldTurn, type Turn, type TurnEvent } from './foldTurn';
 import { changesSince, mayWrite } from './turnChanges';
@@ -37,7 +43,8 @@ interface Tools {
   readonly snapshots: Snapshots;
   readonly journal: TurnJournal;
   readonly order: ReturnType<typeof createTurnOrder>;
-  readonly parameters: (request: ChatTurnRequest) => Promise<object>;
+  /** How the user has set the model, and how it is reached. */
+  readonly connection: () => Promise<Pick<AgentOrder, 'parameters' | 'access'>>;
   readonly emit: (turn: Turn, event: TurnEvent) => void;
 }
 
@@ -96,7 +103,7 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
 
     const run = agent({
       ...{ providerId, modelId, folder, messages: request.messages },
-      parameters: (await tools.parameters(request)) as never,
+      ...(await tools.connection()),
       resume: request.resume?.sessionId,
       instructions: mode === 'plan' ? PLAN_FORM : undefined,
       may: RIGHTS[mode],

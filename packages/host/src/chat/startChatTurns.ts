@@ -12,6 +12,8 @@ import {
 import type { AgentAdapter } from '../agents/agentOrder';
 import { runAgent } from '../agents/runAgent';
 import type { HostCore } from '../hostCore';
+import { modelParameters } from '../providers/modelParameters';
+import { providerAccess } from '../providers/providerAccess';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { createSnapshots } from '../snapshots/createSnapshots';
 import { isLive, type Turn, type TurnEvent } from './foldTurn';
@@ -102,7 +104,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
     recover(turn).catch((error) => console.error(`[chat] ${messageOf(error)}`));
 
   async function chat(request: ChatTurnRequest): Promise<ChatTurnResult> {
-    const { requestId, sessionId, projectPath, providerId, permissionMode } = request;
+    const { requestId, sessionId, projectPath, providerId, modelId, permissionMode } = request;
     if (!isRequestId(requestId) || typeof sessionId !== 'string' || turns.has(requestId))
       return refused(request, 'The request has no id of its own.');
     if (
@@ -114,7 +116,10 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
 
     const turn = createTurn(request, {
       ...{ agent, snapshots, journal, order, emit },
-      parameters: async () => ({}),
+      connection: async () => ({
+        parameters: modelParameters(stateDir, providerId, modelId),
+        access: await providerAccess(stateDir, providerId, modelId),
+      }),
     });
     turns.set(requestId, turn);
     tellActive();
