@@ -103,6 +103,14 @@ describe.each(PROGRAMS)('$providerId', ({ providerId, path, command, edits }) =>
     expect([existsSync(join(folder, 'made')), existsSync(outside)]).toEqual([true, false]);
   });
 
+  test('runs commands as in a terminal when the user has allowed everything', async () => {
+    const may = { edit: true, run: 'freely', network: true, isTrusted: true } as const;
+    const outside = join(process.env.HOME ?? '', 'trusted');
+    await answerWith([command(`touch "${outside}"`), done], { may, ask: async () => false });
+    expect(existsSync(outside)).toBe(true);
+    await rm(outside);
+  });
+
   test('keeps the key from a command that the user allowed', async () => {
     const { events } = await answerWith([command('touch made; env | grep -c made-up-key'), done]);
     const told = events.flatMap((event) => ('result' in event ? (event.result ?? '') : []));

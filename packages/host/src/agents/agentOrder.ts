@@ -12,10 +12,14 @@ export interface AgentRights {
   readonly edit: boolean;
   /**
    * "ask" puts commands to `AgentOrder.ask`, and "freely" runs them in a sandbox without a question. What cannot run in
-   * the sandbox is asked in both cases. A caller whose user has allowed everything answers with yes. Codex has a sandbox
-   * of its own, and uses it for "ask", too.
+   * the sandbox is asked in both cases. Codex has a sandbox of its own, and uses it for "ask", too.
    */
   readonly run: 'never' | 'ask' | 'freely';
+  /**
+   * The user has allowed everything in this chat. Claude Code and Codex then run commands as in a terminal, outside of a
+   * sandbox. The commands of our own loop stay in it.
+   */
+  readonly isTrusted?: true;
   /** Whether commands in the sandbox reach the network. */
   readonly network: boolean;
   /**

@@ -47,6 +47,7 @@ export async function mayAct(
       return ALLOWED;
     }
   }
+  if (may.isTrusted) return ALLOWED;
   const isAllowed = await ask(question).catch(() => false);
   return isAllowed ? ALLOWED : refused('The user refused this.');
 }

@@ -26,7 +26,7 @@ const RIGHTS: Readonly<Record<ChatTurnMode, AgentRights>> = {
   'suggestion-only': { edit: false, run: 'never', network: false },
   plan: { edit: false, run: 'never', network: false },
   'ask-before-change': { edit: true, run: 'ask', network: true },
-  'allow-session': { edit: true, run: 'freely', network: true },
+  'allow-session': { edit: true, run: 'freely', network: true, isTrusted: true },
 };
 
 /** The page reads the plan out of the reply by this form. */

@@ -98,7 +98,8 @@ async function* runTurn(
     const command =
       name === 'Bash' && typeof input.command === 'string' ? input.command : undefined;
     // Commands that nobody is asked about run in the sandbox.
-    const isSandboxed = command !== undefined && may.run === 'freely' && (await hasSandbox());
+    const isSandboxed =
+      command !== undefined && may.run === 'freely' && !may.isTrusted && (await hasSandbox());
     const action = actionOf(name, input, isSandboxed);
     const detail = detailOf(folder, input) ?? '';
     const verdict: Verdict | undefined = UNUSED_TOOLS.includes(name)

@@ -26,8 +26,9 @@ function providerArguments({ url = 'https://api.openai.com/v1' }: ProviderAccess
   ];
 }
 
-/** Its commands always run in a sandbox. It asks for those that must leave it. */
-function rightsFor({ may: { edit, run } }: AgentOrder) {
+/** Its commands run in a sandbox. It asks for those that must leave it. */
+function rightsFor({ may: { edit, run, isTrusted } }: AgentOrder) {
+  if (isTrusted) return { approvalPolicy: 'never', sandbox: 'danger-full-access' };
   const approvalPolicy = run !== 'never' ? 'on-request' : edit ? 'untrusted' : 'never';
   return { approvalPolicy, sandbox: edit ? 'workspace-write' : 'read-only' };
 }
@@ -134,7 +135,7 @@ async function* runTurn(
       threadId,
       input: inputOf(prompt),
       ...(parameters.effort && { effort: parameters.effort }),
-      ...(may.edit && may.network && { sandboxPolicy: NETWORK }),
+      ...(may.edit && may.network && !may.isTrusted && { sandboxPolicy: NETWORK }),
     };
     program.send({ id: 3, method: 'turn/start', params });
     return [{ kind: 'session', id: String(threadId) }];

@@ -19,6 +19,11 @@ export const commandTool: Tool = {
     const { folder, may, signal } = order;
     const command = text(input, 'command');
     const isSandboxed = may.run === 'freely' && (await hasSandbox());
+    if (may.isTrusted && !isSandboxed) {
+      throw new ToolError(
+        'Commands run only in a sandbox here. Ask the user to install bubblewrap.',
+      );
+    }
     const question = { tool: 'Bash', detail: command, signal };
     const verdict = await mayAct(order, { kind: 'run', isSandboxed }, question);
     if (!verdict.allowed) throw new ToolError(verdict.reason);
