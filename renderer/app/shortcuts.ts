@@ -62,7 +62,7 @@ export const defaultShortcutFor = (command: string): string | undefined =>
 /** Control and a letter belong to the shell that has the focus: without a Command key these take one key more. */
 const BESIDE_THE_SHELL: ShortcutMap = {
   'terminal.splitRight': 'Mod+Alt+D',
-  'terminal.search': 'Mod+Shift+F',
+  'terminal.search': 'Mod+Alt+F',
 };
 
 /** The keys of a command as a hint names them. */

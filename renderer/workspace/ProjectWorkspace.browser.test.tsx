@@ -130,7 +130,7 @@ test('a close request ends an idle shell at once, and a busy one when it is repe
   expect(rows()).toEqual(['tests']);
 });
 
-test('the cross of a row ends an idle shell at once, and asks where a program runs', async () => {
+test('the cross and the menu of a row end an idle shell at once, and ask where a program runs', async () => {
   store('/code/garden', ['tests', 'server']);
   busy.add('term-x-2');
   const { callsOf, emit } = await openWorkspace();
@@ -139,7 +139,10 @@ test('the cross of a row ends an idle shell at once, and asks where a program ru
   await row('server').hover();
   await userEvent.dblClick(page.getByRole('button', { name: 'End server' }));
   expect(callsOf('terminal.kill')).toEqual([]);
-  await page.getByRole('button', { name: 'End it?' }).click();
+  await row('server').click({ button: 'right' });
+  await userEvent.dblClick(page.getByRole('menuitem', { name: 'End Shell' }));
+  expect(callsOf('terminal.kill')).toEqual([]);
+  await page.getByRole('menuitem', { name: 'vim notes.md is running. End it?' }).click();
   await row('tests').hover();
   await page.getByRole('button', { name: 'End tests' }).click();
   expect(callsOf('terminal.kill')).toEqual([['term-x-2'], ['term-x-1']]);
@@ -174,7 +177,13 @@ test('a shell of the side panel goes on while another project is in front, and e
   await expect.element(tab).toBeVisible();
   expect([started.length, callsOf('terminal.kill')]).toEqual([1, []]);
 
-  await page.getByRole('button', { name: 'Close Terminal' }).click();
+  const cross = page.getByRole('button', { name: 'Close Terminal' });
+  busy.add(started[0] as string);
+  await cross.click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect(callsOf('terminal.kill')).toEqual([]);
+  busy.clear();
+  await cross.click();
   await expect.poll(() => callsOf('terminal.kill')).toEqual([[started[0]]]);
 });
 
@@ -184,6 +193,8 @@ test('three hundred shells of any name are a list that the keyboard walks', asyn
   await openWorkspace();
   await expect.element(page.getByText('shell 299').first()).toBeVisible();
   expect(rows().length).toBeLessThan(60);
+  // The chosen shell takes the keyboard once, when it is there.
+  await expect.element(page.getByLabelText('Terminal input')).toHaveFocus();
 
   const list = page.getByRole('list', { name: 'Shells' });
   const current = list.getByRole('button', { name: 'shell 299', exact: true });

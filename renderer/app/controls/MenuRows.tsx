@@ -1,4 +1,5 @@
 import { Menu as Base } from '@base-ui/react/menu';
+import { useState } from 'react';
 import { keysHere } from '../shortcuts';
 import { Icon, type IconKind } from './Icon';
 
@@ -9,6 +10,8 @@ interface MenuAction {
   keys?: string;
   note?: string;
   danger?: boolean;
+  /** The first choice only asks this, and the menu stays open; the second acts. */
+  question?: string | false;
   /** Worth a look: there is news. */
   accent?: boolean;
   /** `true`, or the reason why it cannot be chosen now. */
@@ -51,12 +54,14 @@ function MenuRow({
   keys,
   note,
   danger,
+  question,
   accent,
   disabled,
   checked,
   onSelect,
   items,
 }: MenuAction) {
+  const [isArmed, setArmed] = useState(false);
   const row = {
     className: 'row',
     label,
@@ -67,7 +72,7 @@ function MenuRow({
   const content = (
     <>
       {icon && <Icon name={icon} />}
-      <span className="row-title">{label}</span>
+      <span className="row-title">{isArmed ? question : label}</span>
       {note && <span className="row-note">{note}</span>}
       {(keys || checked || items) && (
         <span className="row-end">
@@ -97,8 +102,18 @@ function MenuRow({
         {content}
       </Base.CheckboxItem>
     );
+  const isAsking = Boolean(question) && !isArmed;
   return (
-    <Base.Item {...row} onClick={onSelect}>
+    <Base.Item
+      {...row}
+      closeOnClick={!isAsking}
+      onClick={(event) => {
+        if (isAsking) setArmed(true);
+        // The second half of a double click is no answer: nobody has read the question yet.
+        else if (question && event.detail > 1) event.preventBaseUIHandler();
+        else onSelect?.();
+      }}
+    >
       {content}
     </Base.Item>
   );

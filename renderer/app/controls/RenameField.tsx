@@ -58,7 +58,10 @@ export function RenameField({ label, value, onSave, onEnd }: RenameFieldProps) {
       onKeyDown={(event) => {
         event.stopPropagation();
         if (event.nativeEvent.isComposing) return;
-        if (event.key === 'Enter' || event.key === 'Escape') finishByKey(event.key === 'Enter');
+        if (event.key !== 'Enter' && event.key !== 'Escape') return;
+        // What gets the focus now would otherwise take the same Enter as a click, or as typed text.
+        event.preventDefault();
+        finishByKey(event.key === 'Enter');
       }}
     />
   );

@@ -87,10 +87,9 @@ type KeyPlace = 'terminal' | 'text' | 'page';
 function isForThePlace(press: KeyPress, place: KeyPlace): boolean {
   const { ctrlKey, metaKey, altKey, shiftKey } = press;
   // Control and a letter is what a shell is operated with. There the app's keys need Command, or Shift as well.
-  // Ctrl+Shift+F searches the terminal itself, as in every other one; of Ctrl+, no shell ever hears.
+  // Of Ctrl+, no shell ever hears.
   const key = keyFromEvent(press);
-  if (place === 'terminal')
-    return ctrlKey && !metaKey && !altKey && (shiftKey ? key === 'F' : key !== ',');
+  if (place === 'terminal') return ctrlKey && !metaKey && !altKey && !shiftKey && key !== ',';
   // Such keys move through text and select it.
   return place === 'text' && /^(Arrow|Home|End|Backspace|Delete)/.test(key ?? '');
 }

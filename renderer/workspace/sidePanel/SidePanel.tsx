@@ -134,7 +134,12 @@ export function SidePanel({
     if (tabs.length === 1) onClose();
     setState((now) => closePanelTab(now, id));
   }
-  const askToClose = (id: string) => (unsavedIds.has(id) ? setAskedId(id) : close(id));
+  async function askToClose(id: string) {
+    const isShell = tabs.some((tab) => tab.id === id && isPanelTerminal(tab));
+    const isBusy = isShell && (await bridge.terminal?.isBusy?.(id).catch(() => false));
+    if (isBusy || unsavedIds.has(id)) setAskedId(id);
+    else close(id);
+  }
 
   /** On somebody else's wish the panel first has to come to the screen. */
   const bring = (open: () => void) => () => {
@@ -322,18 +327,30 @@ export function SidePanel({
       <Confirm
         open={askedTab !== undefined}
         danger
-        title={`Close ${askedTab ? panelTabTitle(askedTab) : 'the file'} without saving?`}
-        action="Discard changes"
+        {...questionFor(askedTab)}
         onConfirm={() => {
           if (askedId) close(askedId);
           setAskedId(undefined);
         }}
         onCancel={() => setAskedId(undefined)}
-      >
-        What you changed since the last save is lost.
-      </Confirm>
+      />
     </>
   );
+}
+
+function questionFor(tab: PanelTab | undefined) {
+  const title = tab ? panelTabTitle(tab) : 'the file';
+  if (tab && isPanelTerminal(tab))
+    return {
+      title: `End ${title}?`,
+      action: 'End shell',
+      children: 'A program is running in it. What it has not saved is lost.',
+    };
+  return {
+    title: `Close ${title} without saving?`,
+    action: 'Discard changes',
+    children: 'What you changed since the last save is lost.',
+  };
 }
 
 function tipOf(tab: PanelTab): string {

@@ -45,6 +45,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
     const id = target.closest<HTMLElement>('[data-shell]')?.dataset.shell;
     const shell = sessions.find((listed) => listed.id === id);
     if (!shell) return [];
+    const running = runningIn(shellFacts(shells, questions, shell.id));
     return [
       // The menu gives the focus back when it closes, and would take it from the field.
       { label: 'Rename…', onSelect: () => setTimeout(() => setRenamingId(shell.id)) },
@@ -54,7 +55,12 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
         onSelect: () => void createInFolder(actions),
       },
       'line',
-      { label: 'End Shell', danger: true, onSelect: () => end(shell.id) },
+      {
+        label: 'End Shell',
+        danger: true,
+        question: running !== false && `${running} is running. End it?`,
+        onSelect: () => end(shell.id),
+      },
     ];
   }
 
@@ -143,13 +149,7 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
         onDoubleClick={() => setRenamingId(id)}
         onKeyDown={(event: KeyboardEvent) => onKeyDown(event, shell)}
         onClick={isRenaming ? undefined : () => actions.show(id)}
-        tools={
-          <EndButton
-            title={title}
-            running={facts.isBusy && (facts.command ?? 'A program')}
-            onEnd={() => end(id)}
-          />
-        }
+        tools={<EndButton title={title} running={runningIn(facts)} onEnd={() => end(id)} />}
       />
     );
   }
@@ -169,9 +169,12 @@ export function ShellList({ shells, actions, questions, finishedUnseen }: ShellL
   );
 }
 
+/** What would be lost with the shell, perhaps with unsaved work. */
+const runningIn = ({ isBusy, command }: ReturnType<typeof shellFacts>) =>
+  isBusy && (command ?? 'A program');
+
 interface EndButtonProps {
   title: string;
-  /** The command that runs in the shell, perhaps with unsaved work. */
   running: string | false;
   onEnd: () => void;
 }

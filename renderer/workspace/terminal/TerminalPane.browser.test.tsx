@@ -137,14 +137,14 @@ test('the screen of a running shell is read in its own size before the pane chan
   expect(text).toBe(`${'wide '.repeat(23)}wid!\n$`);
 });
 
-test('Control belongs to the shell, Control with Shift to the pane', async () => {
+test('Control belongs to the shell, Control with Alt finds in the pane', async () => {
   await showPane();
   await userEvent.keyboard('{Control>}fkcw{/Control}{Alt>}{ArrowLeft}{Backspace}{/Alt}');
   expect(typed()).toEqual(['\x06', '\x0b', '\x03', '\x17', '\x1bb', '\x1b\x7f']);
 
   print('tides and winds\r\n');
   await shows('tides and winds');
-  await userEvent.keyboard('{Control>}{Shift>}f{/Shift}{/Control}');
+  await userEvent.keyboard('{Control>}{Alt>}f{/Alt}{/Control}');
   const find = page.getByRole('textbox', { name: 'Find in terminal' });
   await userEvent.fill(find, 'WIND');
   await expect.element(find).toHaveAttribute('aria-invalid', 'false');

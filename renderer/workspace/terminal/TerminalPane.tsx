@@ -10,7 +10,7 @@ import { DictationControls } from './DictationControls';
 import { FindBar } from './FindBar';
 import { claimFocus } from './focusClaim';
 import { inTurn } from './inTurn';
-import { paneKey } from './terminalKeys';
+import { isFindKey, paneKey } from './terminalKeys';
 import { copyText, showTerminalMenu } from './terminalMenu';
 import { pasteText } from './terminalPaste';
 import { findingThemeFor, terminalThemeFor } from './terminalTheme';
@@ -142,7 +142,7 @@ export default function TerminalPane({
   function pressKey(event: React.KeyboardEvent) {
     if (!active || !session || !hasFocus()) return;
     const key = paneKey(event);
-    if (key === 'f') find();
+    if (isFindKey(event.nativeEvent)) find();
     else if (key === 'k') session.term.clear();
     else if (key === 'c' && session.term.hasSelection()) copyText(session.term.getSelection());
     else return;

@@ -12,7 +12,7 @@ import { bridge } from '../../app/bridge';
 import { isCompactLayout } from '../../app/compactLayout';
 import { applyMark, type CommandBlock, clearBlocks, jumpToBlock } from './commandBlocks';
 import { parseShellMarks } from './shellMarks';
-import { isAppChord, paneKey, readlineBytes } from './terminalKeys';
+import { isAppChord, isFindKey, paneKey, readlineBytes } from './terminalKeys';
 import { releaseGpu } from './terminalRenderer';
 import { monoFontFamily } from './terminalTheme';
 import { typeInto } from './typeInto';
@@ -175,6 +175,7 @@ export function createTerminalSession(
     // Nobody is left who would read it: Tab goes on to the next control.
     if (session.ended) return false;
     if (event.type !== 'keydown') return !isAppChord(event);
+    if (isFindKey(event)) return false;
     const key = paneKey(event);
     if (key === 'arrowup' || key === 'arrowdown') {
       if (!jumpToBlock(term, blocks, key === 'arrowup')) return true;

@@ -25,7 +25,16 @@ export function readlineBytes({ key, metaKey, altKey, ctrlKey, shiftKey }: Chord
 export const isAppChord = ({ metaKey, ctrlKey, shiftKey }: Chord) =>
   metaKey || (ctrlKey && shiftKey);
 
-/** The pane's own keys: with Command on macOS, with Control and Shift elsewhere. */
+/** Elsewhere than on macOS, Control with F pages through a text, and with Shift it searches the project. */
+export const isFindKey = (
+  { code, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent,
+  mac = isMac(),
+) =>
+  code === 'KeyF' &&
+  !shiftKey &&
+  (mac ? metaKey && !ctrlKey && !altKey : ctrlKey && altKey && !metaKey);
+
+/** The pane's other keys: with Command on macOS, with Control and Shift elsewhere. */
 export function paneKey({ key, metaKey, ctrlKey, altKey, shiftKey }: Chord, mac = isMac()) {
   const isOurs = mac ? metaKey && !ctrlKey && !shiftKey : ctrlKey && shiftKey && !metaKey;
   return isOurs && !altKey ? key.toLowerCase() : undefined;
