@@ -12,4 +12,5 @@ export * from './stateDir';
 export * from './stateNotices';
 export * from './storageError';
 export * from './storedRecords';
+export * from './storedTexts';
 export * from './writeFileWhole';

@@ -1,6 +1,7 @@
 import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { startScm } from '../scm/startScm';
+import { startChatWorktrees } from '../snapshots/startChatWorktrees';
 import { createGitNetwork } from './gitNetwork';
 import { createRepositoryQueue } from './repositoryQueue';
 import { changeGit, outcomeOf, runGit } from './runGit';
@@ -27,7 +28,13 @@ export function startGit(core: HostCore): Stop {
   const queue = createRepositoryQueue(core);
   const services = [
     ...[startGitStaging, startGitCommits, startGitMerging, startGitBranches, startGitStashes],
-    ...[startGitNetwork, startGitWorktrees, startGitConfiguration, startGitHooks],
+    ...[
+      startGitNetwork,
+      startGitWorktrees,
+      startChatWorktrees,
+      startGitConfiguration,
+      startGitHooks,
+    ],
   ];
   return stopAll([
     queue.cancelAll,

@@ -1,21 +1,10 @@
-import { randomUUID } from 'node:crypto';
-import { realpath } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
-import {
-  failure,
-  type GitResult,
-  IPC,
-  isWithinFolder,
-  type Stop,
-  stopAll,
-  type Worktree,
-} from '@brenvik/shared-types';
+import { resolve } from 'node:path';
+import { type GitResult, IPC, type Stop, stopAll, type Worktree } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
-import { currentBranch } from './currentBranch';
 import { lookAt } from './lookAt';
 import type { Repository } from './repository';
 import type { RepositoryQueue } from './repositoryQueue';
-import { changeGit, refuseOptions, runGit } from './runGit';
+import { refuseOptions, runGit } from './runGit';
 
 /** Reads `git worktree list --porcelain -z`: an empty field ends each one, and the first is the main one. */
 export function readWorktrees(output: string): Worktree[] {
@@ -43,7 +32,7 @@ export function readWorktrees(output: string): Worktree[] {
   return worktrees;
 }
 
-async function listWorktrees({
+export async function listWorktrees({
   root,
 }: Repository): Promise<GitResult<{ readonly worktrees: readonly Worktree[] }>> {
   const args = ['worktree', 'list', '--porcelain'];
@@ -57,37 +46,7 @@ async function listWorktrees({
   return { success: true, worktrees: readWorktrees(listed.stdout) };
 }
 
-/** The working trees of chats. What lies in this folder, and nothing else, is the app's to remove. */
-const chatWorktrees = (stateDir: string) => join(stateDir, 'worktrees');
-
-/** Where a chat on this branch works. The branch of the project itself is never switched. */
-async function chatFolder(
-  repository: Repository,
-  { projectPath, branch, stateDir }: Record<'projectPath' | 'branch' | 'stateDir', string>,
-): Promise<GitResult<{ readonly path: string }>> {
-  const { root, prefix } = repository;
-  if ((await currentBranch(root)) === branch) return { success: true, path: projectPath };
-  const known = await runGit(root, ['rev-parse', '--verify', '--quiet', `refs/heads/${branch}`]);
-  if (!known.success) return failure(`There is no branch "${branch}".`);
-  // One whose folder was deleted would still hold the branch.
-  await changeGit(root, ['worktree', 'prune']);
-  const listed = await listWorktrees(repository);
-  if (!listed.success) return listed;
-  const inProject = (folder: string) => ({ success: true as const, path: join(folder, prefix) });
-  const taken = listed.worktrees.find((worktree) => worktree.branch === branch);
-  const own = chatWorktrees(await realpath(stateDir));
-  if (taken && isWithinFolder(taken.path, own)) return inProject(taken.path);
-  if (taken)
-    return failure(`"${branch}" is checked out in "${taken.path}". Open that folder instead.`);
-  const folder = join(
-    own,
-    `${basename(root).replace(/[^\w.-]+/g, '-')}-${randomUUID().slice(0, 8)}`,
-  );
-  const added = await changeGit(root, ['worktree', 'add', '--', folder, branch]);
-  return added.success ? inProject(folder) : added;
-}
-
-export function startGitWorktrees({ router, stateDir }: HostCore, queue: RepositoryQueue): Stop {
+export function startGitWorktrees({ router }: HostCore, queue: RepositoryQueue): Stop {
   const command = (dirPath: string, paths: readonly string[], ...args: readonly string[]) =>
     queue.command(
       dirPath,
@@ -123,13 +82,5 @@ export function startGitWorktrees({ router, stateDir }: HostCore, queue: Reposit
     router.register(IPC.git.worktreeRepair, (_, dirPath, paths = []) =>
       command(dirPath, paths, 'repair'),
     ),
-    router.register(IPC.git.chatBranch, async (_, projectPath, branch) => {
-      const refused = refuseOptions(branch);
-      if (refused) return refused;
-      return queue.change(projectPath, 'worktree', async (repository) => {
-        const found = await chatFolder(repository, { projectPath, branch, stateDir });
-        return found.success ? { success: true, target: { branch, path: found.path } } : found;
-      });
-    }),
   ]);
 }
