@@ -1,6 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { WINDOW_CAPABILITIES } from '@brenvik/host-core';
-import { type ClientMessage, PROTOCOL_VERSION, requestTimeoutMs } from '@brenvik/remote-protocol';
+import {
+  type ClientMessage,
+  PROTOCOL_VERSION,
+  requestTimeoutMs,
+  WHEN_IDLE,
+} from '@brenvik/remote-protocol';
 import { type Fields, fieldsOf, IPC, messageOf } from '@brenvik/shared-types';
 import WebSocket from 'ws';
 import {
@@ -158,7 +163,10 @@ export class WindowLink {
       if (!isBinary) this.hear(readRecord(String(data)));
     });
     // The host asks how far the page has read its messages.
-    socket.on('ping', (mark) => void this.window.hasHandled(true).then(() => socket.pong(mark)));
+    socket.on('ping', (mark) => {
+      const whenIdle = String(mark).endsWith(WHEN_IDLE);
+      void this.window.hasHandled(whenIdle).then(() => socket.pong(mark));
+    });
     socket.on('error', () => {});
     socket.on('close', () => this.lost());
   }

@@ -6,6 +6,7 @@ import {
   type Invoke,
   PROTOCOL_VERSION,
   type Send,
+  WHEN_IDLE,
 } from '@brenvik/remote-protocol';
 import { IPC, messageOf } from '@brenvik/shared-types';
 import type { WebSocket } from 'ws';
@@ -83,7 +84,8 @@ export function startClientLinks(
     });
     socket.on('pong', (count) => {
       link.readAt = performance.now();
-      for (; link.marksRead < Number(count); link.marksRead += 1) link.marks.shift()?.();
+      for (; link.marksRead < Number.parseInt(String(count), 10); link.marksRead += 1)
+        link.marks.shift()?.();
     });
     socket.on('message', (data, isBinary) => {
       const message = isBinary ? undefined : readMessage(String(data));
@@ -179,12 +181,14 @@ export function startClientLinks(
   }
 
   /** Resolves when the client has read everything that was sent to it so far: it answers a ping only after that. */
-  function taken(clientId: string): Promise<void> | undefined {
+  function taken(clientId: string, whenIdle: boolean): Promise<void> | undefined {
     const link = links.get(clientId);
     if (link?.socket.readyState !== link?.socket.OPEN) return undefined;
     return new Promise((resolve) => {
-      link?.marks.push(resolve);
-      link?.socket.ping(String(link.marksRead + link.marks.length));
+      if (!link) return resolve();
+      link.marks.push(resolve);
+      const count = link.marksRead + link.marks.length;
+      link.socket.ping(`${count}${whenIdle ? WHEN_IDLE : ''}`);
     });
   }
   // This subscription lasts as long as the service. Without a client it costs nothing.

@@ -7,8 +7,11 @@ export interface HostEvent {
   readonly target?: string;
 }
 
-/** Resolves when the client has read everything that was sent to it so far, or has disconnected. */
-export type Taken = (clientId: string) => Promise<void> | undefined;
+/**
+ * Ends when the client has read all that was sent to it so far, or has gone. `whenIdle`: and when it has nothing more
+ * important to do, such as to show what the user types.
+ */
+export type Taken = (clientId: string, whenIdle: boolean) => Promise<void> | undefined;
 
 /** Carries events from the host to its clients. Each transport to a client subscribes here. */
 export class HostEvents {
@@ -28,8 +31,8 @@ export class HostEvents {
     this.publish({ channel, args, target: clientId });
   }
 
-  async taken(clientId: string): Promise<void> {
-    await Promise.all([...this.listeners.values()].map((taken) => taken?.(clientId)));
+  async taken(clientId: string, whenIdle = false): Promise<void> {
+    await Promise.all([...this.listeners.values()].map((taken) => taken?.(clientId, whenIdle)));
   }
 
   private publish(event: HostEvent): void {

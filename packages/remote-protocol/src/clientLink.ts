@@ -3,6 +3,12 @@
 /** Increased when an older peer could misunderstand a message. */
 export const PROTOCOL_VERSION = 1;
 
+/**
+ * The host asks with a ping how far its messages have been read. Ends the data of a ping that a client should answer
+ * only when it has nothing more important to do.
+ */
+export const WHEN_IDLE = ' when idle';
+
 export interface Hello {
   readonly type: 'hello';
   readonly protocolVersion: number;

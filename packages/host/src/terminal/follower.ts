@@ -8,7 +8,7 @@ const BURST = 1024 * 1024;
 /** What goes on faster than this is a flood, in characters a millisecond: more than a user can see of it. */
 const PACE = 512;
 /** From one look at a flooding terminal to the next: longer where a look itself takes long. */
-const LOOK_MS = 50;
+const LOOK_MS = 100;
 const LONGEST_REST_MS = 250;
 /** No screen has more. */
 const SEEN_LINES = 200;
@@ -19,7 +19,7 @@ const CALM = 16 * 1024;
 interface Line {
   readonly send: (text: string) => void;
   /** Ends when the client has read what was sent to it so far, or has gone. */
-  readonly taken: () => Promise<void>;
+  readonly taken: (whenIdle?: boolean) => Promise<void>;
 }
 
 /**
@@ -98,7 +98,7 @@ export class Follower {
     const isFlood = this.isFlood(text.length);
     if (!isFlood && this.underWay < MOST_UNDER_WAY) return;
     this.missed = 0;
-    await Promise.all([this.line.taken(), isFlood && pause(LOOK_MS)]);
+    await Promise.all([this.line.taken(isFlood), isFlood && pause(LOOK_MS)]);
     this.underWay = 0;
     if (isFlood && this.waiting.length > MOST_UNDER_WAY) this.state = 'behind';
   }
@@ -128,7 +128,7 @@ export class Follower {
       this.waiting = '';
     }
     const restMs = Math.min(LOOK_MS + 3 * (performance.now() - began), LONGEST_REST_MS);
-    await Promise.all([this.line.taken(), pause(restMs)]);
+    await Promise.all([this.line.taken(true), pause(restMs)]);
   }
 
   /** Leaves what is seen in the end, if that can be told from the text alone. */

@@ -85,7 +85,7 @@ export class Session {
     const { events } = this.core;
     const follower = new Follower(this.screen, {
       send: (text) => events.emitTo(clientId, this.dataChannel, text),
-      taken: () => events.taken(clientId),
+      taken: (whenIdle) => events.taken(clientId, whenIdle),
     });
     this.followers.set(clientId, follower);
     return follower;

@@ -21,6 +21,7 @@ export function openTransport(): PageShell | undefined {
     Object.getOwnPropertyDescriptor(prototype, name)?.get as () => unknown;
   const dataOf = getter(MessageEvent.prototype, 'data');
   const sendOn = WebSocket.prototype.send;
+  const { requestIdleCallback: idleCallback } = window;
 
   // An isolated app must have a policy for markup. The app cleans its markup itself, so this one changes nothing.
   const same = (text: string) => text;
@@ -131,10 +132,21 @@ export function openTransport(): PageShell | undefined {
     },
     true,
   );
-  const whenTimeIsLeft = window.requestIdleCallback ?? ((work: () => void) => setTimeout(work));
-  on('~ping', (question, whenIdle) => {
+  let typedAt = 0;
+  const noteKey = () => {
+    typedAt = performance.now();
+  };
+  addEventListener('keydown', noteKey, true);
+  /** Between two keys, and when everything is drawn. Nothing waits for more than a moment. */
+  function whenIdle(work: () => void, waitedMs = 0): void {
+    const restMs = typedAt + 50 - performance.now();
+    if (restMs > 0 && waitedMs < 200) setTimeout(whenIdle, restMs, work, waitedMs + restMs);
+    else if (idleCallback) idleCallback(work, { timeout: 100 });
+    else setTimeout(work);
+  }
+  on('~ping', (question, isPatient) => {
     const answer = () => post(messageText(0, '~pong', [question]));
-    if (whenIdle) whenTimeIsLeft(answer, { timeout: 100 });
+    if (isPatient) whenIdle(answer);
     else answer();
   });
 
