@@ -1,4 +1,5 @@
-import { tmpdir } from 'node:os';
+import { randomUUID } from 'node:crypto';
+import { homedir } from 'node:os';
 import {
   ANTHROPIC_API_VERSION,
   ANTHROPIC_MODELS_URL,
@@ -21,24 +22,53 @@ const ARGUMENTS = [
   ...['--tools', '', '--strict-mcp-config', '--setting-sources', '', '--no-session-persistence'],
 ];
 
-/** Puts a question to the program that it answers without a model. */
-async function askClaude(question: string, apiKey: string | undefined): Promise<Message> {
-  const call = { command: 'claude', args: ARGUMENTS, folder: tmpdir() };
+type Ask = (subtype: string, details?: object) => Promise<Message>;
+
+/** Starts the program for questions that it answers without a model. */
+async function askClaude<T>(
+  apiKey: string | undefined,
+  converse: (ask: Ask) => Promise<T>,
+): Promise<T> {
+  const call = { command: 'claude', args: ARGUMENTS, folder: homedir() };
   const env = { ...(apiKey && { ANTHROPIC_API_KEY: apiKey }) };
   const program = await startProgram({ ...call, env }, () => 'model', SHORT_PATIENCE);
-  for (const subtype of new Set(['initialize', question])) {
-    program.send({ type: 'control_request', request_id: subtype, request: { subtype } });
+  const open = new Map<unknown, (answer: Message) => void>();
+  const ask: Ask = (subtype, details) =>
+    new Promise((resolve) => {
+      const id = randomUUID();
+      open.set(id, resolve);
+      const request = { subtype, ...details };
+      program.send({ type: 'control_request', request_id: id, request });
+    });
+  async function listen(): Promise<never> {
+    for await (const { type, response } of program.messages) {
+      if (type !== 'control_response') continue;
+      const answer = recordOf(response);
+      open.get(answer.request_id)?.(recordOf(answer.response));
+    }
+    throw new Error('Claude Code did not answer.');
   }
-  let answer: Message | undefined;
-  for await (const message of program.messages) {
-    const response = recordOf(message.response);
-    if (message.type !== 'control_response' || response.request_id !== question) continue;
-    if (response.subtype === 'success') answer = recordOf(response.response);
+  const listening = listen();
+  try {
+    return await Promise.race([ask('initialize').then(() => converse(ask)), listening]);
+  } finally {
     program.finish();
+    await listening.catch(() => {
+      // It has ended as it should, or the caller knows the error.
+    });
+    await program.ended;
   }
-  await program.ended;
-  if (!answer) throw new Error('Claude Code did not answer.');
-  return answer;
+}
+
+/** The program tells the size of the window only for the model that it would use next. */
+async function readModels(ask: Ask): Promise<readonly ModelInfo[]> {
+  const models: ModelInfo[] = [];
+  for (const model of claudeModels((await ask('list_models')).models)) {
+    await ask('set_model', { model: model.id });
+    const { maxTokens } = await ask('get_context_usage');
+    models.push({ ...model, ...(typeof maxTokens === 'number' && { contextWindow: maxTokens }) });
+  }
+  return models;
 }
 
 function tierOf(model: string): ModelInfo['tier'] {
@@ -119,10 +149,10 @@ export function claudeProvider(stateDir: string): Provider {
         ...(plan && { plan: plan[0]?.toUpperCase() + plan.slice(1) }),
       };
     },
-    models: async () => claudeModels((await askClaude('initialize', key())).models),
+    models: () => askClaude(key(), readModels),
     async quota() {
       if (key()) return { windows: [], note: 'An API key has no quota.' };
-      return claudeQuota(await askClaude('get_usage', undefined));
+      return claudeQuota(await askClaude(undefined, (ask) => ask('get_usage')));
     },
     async connectKey(apiKey) {
       const headers = { 'x-api-key': apiKey, 'anthropic-version': ANTHROPIC_API_VERSION };

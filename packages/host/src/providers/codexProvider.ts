@@ -1,4 +1,4 @@
-import { tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import {
   type ModelInfo,
   OPENAI_MODELS_URL,
@@ -9,7 +9,7 @@ import {
 import { type Message, recordOf, startProgram } from '../agents/program/startProgram';
 import { checkKey } from './askApi';
 import { effortParameter } from './effortParameter';
-import { findProgram, SHORT_PATIENCE, signOutOf } from './programs';
+import { findProgram, runCommandOf, SHORT_PATIENCE, signOutOf } from './programs';
 import type { Provider } from './provider';
 import { providerKey, removeProviderKey, storeProviderKey } from './providerKeys';
 
@@ -17,7 +17,7 @@ const ID = 'openai';
 
 /** Puts a question to the program that it answers without a model. */
 async function askCodex(method: string): Promise<Message> {
-  const call = { command: 'codex', args: ['app-server'], folder: tmpdir() };
+  const call = { command: 'codex', args: ['app-server'], folder: homedir() };
   const program = await startProgram(call, () => 'model', SHORT_PATIENCE);
   const clientInfo = { name: 'brenvik', title: 'Brenvik', version: '1.0.0' };
   program.send({ id: 1, method: 'initialize', params: { clientInfo, capabilities: null } });
@@ -34,7 +34,28 @@ async function askCodex(method: string): Promise<Message> {
   return answer;
 }
 
-export function codexModels(told: unknown): readonly ModelInfo[] {
+/** By model. The program's own list has no sizes, so they come from its catalogue. */
+async function readWindows(): Promise<ReadonlyMap<unknown, number>> {
+  const { stdout } = await runCommandOf('codex', ['debug', 'models']);
+  try {
+    const { models } = recordOf(JSON.parse(stdout));
+    const entries = Array.isArray(models) ? models.map(recordOf) : [];
+    return new Map(
+      entries.flatMap(({ slug, context_window, effective_context_window_percent: percent }) =>
+        typeof context_window === 'number'
+          ? [[slug, (context_window * (typeof percent === 'number' ? percent : 100)) / 100]]
+          : [],
+      ),
+    );
+  } catch {
+    return new Map(); // An older program has no such command.
+  }
+}
+
+export function codexModels(
+  told: unknown,
+  windows: ReadonlyMap<unknown, number>,
+): readonly ModelInfo[] {
   const entries = Array.isArray(told) ? told.map(recordOf) : [];
   return entries
     .filter(({ id, hidden }) => typeof id === 'string' && hidden !== true)
@@ -46,6 +67,7 @@ export function codexModels(told: unknown): readonly ModelInfo[] {
       return {
         id: String(entry.id),
         label: textOf(entry.displayName) ?? String(entry.id),
+        contextWindow: windows.get(entry.id),
         capabilities: { tools: true },
         parameters: effortParameter(efforts, entry.defaultReasoningEffort),
       };
@@ -101,7 +123,10 @@ export function codexProvider(stateDir: string): Provider {
         ...(plan && { plan: plan[0]?.toUpperCase() + plan.slice(1) }),
       };
     },
-    models: async () => codexModels((await askCodex('model/list')).data),
+    async models() {
+      const [list, windows] = await Promise.all([askCodex('model/list'), readWindows()]);
+      return codexModels(list.data, windows);
+    },
     async quota() {
       if (key()) return { windows: [], note: 'An API key has no quota.' };
       return codexQuota(await askCodex('account/rateLimits/read'));

@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process';
 import { constants } from 'node:fs';
 import { access, stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Result } from '@brenvik/shared-types';
-import { failure } from '@brenvik/shared-types';
+import { failure, MAX_BUFFER_LARGE } from '@brenvik/shared-types';
 import { scrub } from '@brenvik/shared-types/scrub';
 import { agentEnvironment } from '../agents/program/agentEnvironment';
 import type { Patience } from '../agents/program/startProgram';
@@ -48,7 +48,13 @@ export async function runCommandOf(
   args: readonly string[],
 ): Promise<Ended> {
   const env = await agentEnvironment();
-  const options = { env, cwd: tmpdir(), timeout: LONGEST_MS, windowsHide: true };
+  const options = {
+    env,
+    cwd: homedir(),
+    timeout: LONGEST_MS,
+    maxBuffer: MAX_BUFFER_LARGE,
+    windowsHide: true,
+  };
   return new Promise((resolve) => {
     const child = execFile(name, args, options, (error, stdout, stderr) => {
       const code = error ? (typeof error.code === 'number' ? error.code : -1) : 0;

@@ -80,7 +80,7 @@ else if (what === 'login') {
     { value: 'sonnet', resolvedModel: 'sonnet-5', displayName: 'Sonnet', supportedEffortLevels: ['low', 'high'] },
   ];
   const rate_limits = { five_hour: { utilization: 30, resets_at: '2030-01-01T00:00:00Z' } };
-  const response = { subtype: 'success', request_id, response: { models, rate_limits } };
+  const response = { subtype: 'success', request_id, response: { models, rate_limits, maxTokens: 400000 } };
   console.log(JSON.stringify({ type: 'control_response', response }));
 });`;
 
@@ -119,9 +119,11 @@ test('a user signs in with a code from the browser, sees models and usage, and s
   expect(await providerAccess(stateDir, 'anthropic', 'opus')).toBeUndefined();
 
   const models = await invoke('providers:listModels', 'anthropic');
-  expect(models.map(({ id, label, tier }) => [id, label, tier])).toEqual([
-    ['sonnet', 'Sonnet', 'balanced'],
-    ['opus', 'Opus 5', 'max'],
+  expect(
+    models.map(({ id, label, tier, contextWindow }) => [id, label, tier, contextWindow]),
+  ).toEqual([
+    ['sonnet', 'Sonnet', 'balanced', 400_000],
+    ['opus', 'Opus 5', 'max', 400_000],
   ]);
   expect(await invoke('providers:quota', 'anthropic')).toMatchObject({
     windows: [{ id: 'five_hour', label: '5 hours', utilization: 0.3, resetsAt: 1893456000000 }],
