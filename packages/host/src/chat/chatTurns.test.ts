@@ -4,6 +4,8 @@ import type { ChatStreamEvent, ChatTurnRequest } from '@brenvik/shared-types';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test, vi } from 'vitest';
 import type { AgentEnd, AgentEvent, AgentOrder } from '../agents/agentOrder';
+import { setModelParameter } from '../providers/modelParameters';
+import { storeProviderKey } from '../providers/providerKeys';
 import { startState } from '../state/startState';
 import { repository } from '../test/repository';
 import { startTestHost } from '../test/testHost';
@@ -165,4 +167,27 @@ test('a service that is killed in the middle of a turn comes back with its words
       { content: 'Watering.', errorKind: 'killed', proposal: { files: [{ path: 'notes.md' }] } },
     ]),
   );
+});
+
+test('a turn works with the key and the values that the user chose for the model', async () => {
+  let given: AgentOrder | undefined;
+  const chat = startChat(async function* (order) {
+    given = order;
+    yield { kind: 'text', text: 'Yes.' };
+    return DONE;
+  });
+  const effort = {
+    key: 'effort',
+    kind: 'select',
+    label: '',
+    options: [{ value: 'low', label: '' }],
+  } as const;
+  const model = { id: 'opus', label: 'Opus', parameters: [effort] };
+  setModelParameter(chat.stateDir, 'anthropic', model, 'effort', 'low');
+  storeProviderKey(chat.stateDir, 'anthropic', 'made-up-key');
+
+  await chat.invoke('providers:chat', chat.request());
+
+  expect(given).toMatchObject({ parameters: { effort: 'low' }, access: { apiKey: 'made-up-key' } });
+  expect(JSON.stringify(chat.heard)).not.toContain('made-up-key');
 });
