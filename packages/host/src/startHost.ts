@@ -20,6 +20,7 @@ import { startSecrets } from './state/startSecrets';
 import { startSettings } from './state/startSettings';
 import { startState } from './state/startState';
 import { startTerminals } from './terminal/startTerminals';
+import { startTexts } from './texts/startTexts';
 
 /** Later ones may ask the earlier ones; the stops run the other way round. */
 const SERVICES: readonly StartService[] = [
@@ -41,6 +42,7 @@ const SERVICES: readonly StartService[] = [
   startProjectRunner,
   startProviders,
   startAiFeatures,
+  startTexts,
   (core) => startChatTurns(core),
   startChatFiles,
 ];
