@@ -19,4 +19,5 @@ export { countChatTurns, drainChatTurns } from './chat/startChatTurns';
 /* Voice sessions come with their own service. Until then nothing of them runs that quitting must wait for. */
 export function beginHostShutdown(): void {}
 export function closeAllLiveSessions(): void {}
+/** The host cleans up by itself, some minutes after its start and then daily. */
 export function scheduleChatStorageSweep(): void {}

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { link, readdir, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, link, readdir, rename, rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { listOf } from './paths';
 import { hashOfPath, type Store } from './store';
@@ -15,6 +15,7 @@ export interface Base {
   readonly tree: string;
 }
 
+export const BASE = /^base-\w+-(\w{40})$/;
 const baseName = (folder: string) => `base-${hashOfPath(folder)}-`;
 
 export async function findBase(store: Store, folder: string): Promise<Base> {
@@ -46,7 +47,8 @@ export async function moveBase(
   const own = join(store.gitDir, `working-${randomUUID()}`);
   const env = { GIT_WORK_TREE: top, GIT_INDEX_FILE: own };
   try {
-    if (base.tree !== EMPTY_TREE) await link(base.index, own);
+    if (base.tree !== EMPTY_TREE)
+      await link(base.index, own).catch(() => copyIndex(base.index, own));
     const update = async (paths: readonly string[], ...how: readonly string[]) => {
       if (paths.length === 0) return true;
       const args = ['update-index', ...how, '-z', '--stdin'];
@@ -61,8 +63,18 @@ export async function moveBase(
     await rename(own, index);
     if (index !== base.index) await rm(base.index, { force: true });
     return { index, tree };
+  } catch {
+    return undefined; // the last base serves as well, and takes longer
   } finally {
     await rm(own, { force: true });
     await rm(`${own}.lock`, { force: true });
   }
+}
+
+/** For disks without hard links. With an earlier time, git only reads some files more. */
+async function copyIndex(index: string, copy: string): Promise<void> {
+  const { mtimeMs } = await stat(index);
+  await copyFile(index, copy);
+  const seconds = Math.floor(mtimeMs / 1000);
+  await utimes(copy, seconds, seconds);
 }

@@ -1,5 +1,6 @@
 import { realpath } from 'node:fs/promises';
-import { failure, type GitResult } from '@brenvik/shared-types';
+import { failure, type GitResult, messageOf } from '@brenvik/shared-types';
+import { storageError } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
 import { compareTrees } from './compareTrees';
 import { readContentName } from './contentName';
@@ -11,31 +12,39 @@ import { openStore, type Store } from './store';
 
 /** What names a tree in the store; anything else could be an option or another way to name things. */
 const TREE = /^[0-9a-f]{40}$/;
-const UNKNOWN = failure('This state of the files is not known.');
+const UNKNOWN = failure('This state of the files is no longer known.');
 
 export function createSnapshots({ stateDir }: Pick<HostCore, 'stateDir'>): Snapshots {
   async function within<T extends object>(
     folder: string,
     act: (store: Store) => Promise<GitResult<T>>,
   ): Promise<GitResult<T>> {
-    const opened = await openStore(stateDir, folder);
-    return opened.success ? act(opened.store) : opened;
+    try {
+      const opened = await openStore(stateDir, folder);
+      return opened.success ? await act(opened.store) : opened;
+    } catch (error) {
+      return failure(messageOf(storageError(error, folder)));
+    }
   }
 
   return {
     take: (folder) =>
-      within(folder, (store) =>
-        store.inTurn(async () => {
+      within(folder, (store) => {
+        for (const cleaning of store.cleaning) cleaning.abort();
+        return store.inTurn(async () => {
           const real = await realpath(folder).catch(() => undefined);
           return real ? recordFolder(store, real) : failure(`There is no folder "${folder}".`);
-        }),
-      ),
+        });
+      }),
     changes: (folder, before, after) =>
-      within(folder, async (store) =>
-        TREE.test(before) && TREE.test(after)
-          ? compareTrees(store, folder, before, after)
-          : UNKNOWN,
-      ),
+      within(folder, async (store) => {
+        if (!TREE.test(before) || !TREE.test(after)) return UNKNOWN;
+        const compared = await compareTrees(store, folder, before, after);
+        if (compared.success) return compared;
+        // git names the tree that it does not find.
+        const isGone = [before, after].some((tree) => compared.error.includes(tree));
+        return isGone ? UNKNOWN : compared;
+      }),
     read: (folder, name) =>
       within<{ readonly bytes: Buffer }>(folder, async (store) => {
         const content = readContentName(name);

@@ -5,6 +5,7 @@ import {
   failure,
   IPC,
   isWithinFolder,
+  messageOf,
   type Stop,
   stopAll,
 } from '@brenvik/shared-types';
@@ -13,9 +14,13 @@ import type { RepositoryQueue } from '../git/repositoryQueue';
 import { changeGit, outcomeOf, refuseOptions } from '../git/runGit';
 import type { HostCore } from '../hostCore';
 import { chatFolder, worktreesIn } from './chatWorktrees';
+import { cleanStores } from './cleanStores';
 import { folderSize } from './folderSize';
 import { type ChatWorktree, chatWorktrees, forgetWorktree, worktreeAt } from './worktreeRegister';
 import { worktreeUses } from './worktreeUse';
+
+const FIRST_CLEAN_UP_MS = 10 * 60 * 1000;
+const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** The working trees of chats: given out, counted and removed. */
 export function startChatWorktrees({ router, stateDir }: HostCore, queue: RepositoryQueue): Stop {
@@ -65,7 +70,21 @@ export function startChatWorktrees({ router, stateDir }: HostCore, queue: Reposi
     return { removed };
   }
 
+  async function cleanUp() {
+    try {
+      await sweep();
+      await cleanStores(stateDir);
+    } catch (error) {
+      console.warn(`[snapshots] the clean-up ended early: ${messageOf(error)}`);
+    }
+  }
+  // The first minutes belong to the user.
+  const first = setTimeout(cleanUp, FIRST_CLEAN_UP_MS);
+  const daily = setInterval(cleanUp, DAY_MS);
+
   return stopAll([
+    () => clearTimeout(first),
+    () => clearInterval(daily),
     router.register(IPC.git.chatBranch, async (_, projectPath, branch) => {
       const refused = refuseOptions(branch);
       if (refused) return refused;

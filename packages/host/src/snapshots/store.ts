@@ -1,10 +1,11 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdir, realpath, rename, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import { createTurns, type GitResult } from '@brenvik/shared-types';
-import { PRIVATE_FOLDER } from '@brenvik/state';
+import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { createTurns, failure, type GitResult, messageOf } from '@brenvik/shared-types';
+import { PRIVATE_FOLDER, storageError, writeFileWhole } from '@brenvik/state';
 import type { Setting } from '../git/gitProcess';
 import { type GitBytes, type GitLimits, runUnattended } from '../git/runGit';
+import { worktreeAt } from './worktreeRegister';
 
 /** The app's own repository for the snapshots of one folder. */
 export interface Store {
@@ -14,6 +15,8 @@ export interface Store {
   readonly inTurn: ReturnType<typeof createTurns>;
   /** By the index of a base: the rules on what is ignored by which it was made. */
   readonly rules: Map<string, string>;
+  /** Stops what nobody waits for. */
+  readonly cleaning: Set<AbortController>;
 }
 
 /** Tools fetch or build these, also where no ".gitignore" says so. */
@@ -47,23 +50,33 @@ export const hashOfPath = (path: string) =>
 /** git gives back its memory after each file and asks for it again, which takes longer than all the rest. */
 const KEEP_MEMORY = { MALLOC_TRIM_THRESHOLD_: String(2 ** 30) };
 
-const stores = new Map<string, Promise<GitResult<{ readonly store: Store }>>>();
+type Opened = GitResult<{ readonly store: Store }>;
+const stores = new Map<string, Promise<Opened>>();
+
+export const storesIn = (stateDir: string) => join(stateDir, 'snapshots');
 
 /** The folder may be gone: what it held can be read all the same. */
-export async function openStore(
-  stateDir: string,
-  folder: string,
-): Promise<GitResult<{ readonly store: Store }>> {
-  const real = await realpath(folder).catch(() => folder);
-  const gitDir = join(stateDir, 'snapshots', hashOfPath(real));
-  const known = stores.get(gitDir) ?? prepare(gitDir);
+export async function openStore(stateDir: string, folder: string): Promise<Opened> {
+  const given = await realpath(folder).catch(() => folder);
+  // The working copies of a project hold mostly the same files, so they share its store.
+  const project = worktreeAt(stateDir, given)?.projectPath;
+  const owner = project ? await realpath(project).catch(() => project) : given;
+  const gitDir = join(storesIn(stateDir), hashOfPath(owner));
+  const known = stores.get(gitDir) ?? prepare(gitDir, owner);
   stores.set(gitDir, known);
-  const answer = await known;
+  const answer = await known.catch((error) => failure(messageOf(storageError(error, gitDir))));
   if (!answer.success) stores.delete(gitDir);
   return answer;
 }
 
-async function prepare(gitDir: string): Promise<GitResult<{ readonly store: Store }>> {
+/** One that is on the disk. All who use it share its turns. */
+export function knownStore(gitDir: string): Promise<Opened> {
+  const known = stores.get(gitDir) ?? Promise.resolve({ success: true, store: storeAt(gitDir) });
+  stores.set(gitDir, known);
+  return known;
+}
+
+function storeAt(gitDir: string): Store {
   const git: Store['git'] = (args, { env, config = [], ...limits } = {}) =>
     runUnattended(gitDir, args, {
       seconds: 15 * 60,
@@ -71,12 +84,16 @@ async function prepare(gitDir: string): Promise<GitResult<{ readonly store: Stor
       env: { GIT_DIR: gitDir, GIT_LITERAL_PATHSPECS: '1', ...KEEP_MEMORY, ...env },
       config: [...SETTINGS, ...config],
     });
-  const store: Store = { gitDir, git, inTurn: createTurns(), rules: new Map() };
-  const found = await git(['rev-parse', '--git-dir']);
-  if (found.success) return { success: true, store };
+  return { gitDir, git, inTurn: createTurns(), rules: new Map(), cleaning: new Set() };
+}
 
-  // Made beside its place and then renamed: a store that is there is a whole one.
-  const parent = join(gitDir, '..');
+async function prepare(gitDir: string, folder: string): Promise<Opened> {
+  const store = storeAt(gitDir);
+  const ready = { success: true as const, store };
+  if ((await isFolder(gitDir)) || (await takeAlong(gitDir, folder))) return ready;
+
+  // Made under another name and then renamed: a store that is there is a whole one.
+  const parent = dirname(gitDir);
   await mkdir(parent, { recursive: true, mode: PRIVATE_FOLDER });
   const copy = `${gitDir}-${randomUUID()}`;
   const made = await runUnattended(
@@ -89,7 +106,39 @@ async function prepare(gitDir: string): Promise<GitResult<{ readonly store: Stor
   await mkdir(join(copy, 'refs/taken'));
   await writeFile(join(copy, 'info/attributes'), BYTES_STAY_BYTES);
   await writeFile(join(copy, 'info/exclude'), FETCHED);
-  await rename(copy, gitDir).catch(() => rm(copy, { recursive: true, force: true }));
-  const ready = await git(['rev-parse', '--git-dir']);
-  return ready.success ? { success: true, store } : ready;
+  await writeFile(join(copy, OWNER), JSON.stringify({ folder, id: await folderId(folder) }));
+  await rename(copy, gitDir).catch(async (error) => {
+    await rm(copy, { recursive: true, force: true });
+    if (!(await isFolder(gitDir))) throw error; // else another process was quicker
+  });
+  return ready;
+}
+
+const isFolder = async (path: string) =>
+  (await stat(path).catch(() => undefined))?.isDirectory() === true;
+
+/** Names the folder for which the store was made. */
+const OWNER = 'owner.json';
+
+/** Stays the same when a folder is renamed or moved. */
+async function folderId(folder: string): Promise<string | null> {
+  const found = await stat(folder, { bigint: true }).catch(() => undefined);
+  return found ? `${found.ino}:${found.birthtimeNs}` : null;
+}
+
+/** Chats of a project that was moved still name the snapshots that were taken at the old path. */
+async function takeAlong(gitDir: string, folder: string): Promise<boolean> {
+  const id = await folderId(folder);
+  const parent = dirname(gitDir);
+  for (const name of id ? await readdir(parent).catch(() => []) : []) {
+    const old = join(parent, name);
+    const text = await readFile(join(old, OWNER), 'utf8').catch(() => '{}');
+    const owner: { readonly folder?: string; readonly id?: string } = JSON.parse(text || '{}');
+    if (owner.id !== id || !owner.folder || (await folderId(owner.folder)) === id) continue;
+    await rename(old, gitDir);
+    stores.delete(old);
+    await writeFileWhole(join(gitDir, OWNER), JSON.stringify({ folder, id }));
+    return true;
+  }
+  return false;
 }
