@@ -111,7 +111,7 @@ export interface ShellWindow {
   readonly isVisible: boolean;
   readonly state: WindowState;
   readonly bounds: Bounds;
-  place(to: Partial<Bounds>): Promise<void>;
+  setBounds(bounds: Partial<Bounds>): Promise<void>;
   setState(state: WindowState): Promise<void>;
   setColors(colors: FrameColors): Promise<void>;
   focus(): Promise<void>;

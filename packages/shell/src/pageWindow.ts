@@ -49,7 +49,7 @@ export abstract class PageWindow implements ShellWindow {
   }
 
   abstract readonly isVisible: boolean;
-  abstract place(to: Partial<Bounds>): Promise<void>;
+  abstract setBounds(bounds: Partial<Bounds>): Promise<void>;
   abstract setState(state: WindowState): Promise<void>;
   abstract setColors(colors: FrameColors): Promise<void>;
   abstract focus(): Promise<void>;

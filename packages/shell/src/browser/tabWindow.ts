@@ -36,7 +36,7 @@ export class TabWindow extends PageWindow {
         this.isFocused = fact === '~focus';
         this.events.emit(this.isFocused ? 'focus' : 'blur');
         break;
-      case '~placed':
+      case '~bounds':
         // The size of a tab is not reported, because the app would store it for its windows.
         this.isVisible = details[4] === false;
         break;
@@ -53,7 +53,7 @@ export class TabWindow extends PageWindow {
     }
   }
 
-  place = () => refuse('moved');
+  setBounds = () => refuse('moved');
   setState = (state: WindowState) => (state === 'normal' ? Promise.resolve() : refuse(state));
   capture = () => refuse('photographed');
   toggleTools = () => refuse('opened for developers');

@@ -68,8 +68,8 @@ export class ChromiumWindow extends PageWindow {
   /** How many checks in a row the page has not answered. */
   #missedAnswers = 0;
   #toolsId: string | undefined;
-  #look: Promise<void> | undefined;
-  #mustLookAgain = false;
+  #reading: Promise<void> | undefined;
+  #mustReadAgain = false;
 
   constructor(id: number, options: WindowOptions, owner: WindowOwner) {
     super(id, options, owner);
@@ -117,7 +117,7 @@ export class ChromiumWindow extends PageWindow {
     const { position, size, maximized } = this.options;
     // The browser opens a window in the state of the last one.
     this.state = bounds.windowState;
-    await this.place({ ...position, ...size });
+    await this.setBounds({ ...position, ...size });
     if (maximized) await this.setState('maximized');
   }
 
@@ -236,8 +236,8 @@ export class ChromiumWindow extends PageWindow {
         // A click on an orb does not move the focus, even if the browser reports it.
         if (this.kind === 'window') this.setFocused(fact === '~focus');
         break;
-      case '~placed':
-        void this.#lookAtPlace();
+      case '~bounds':
+        void this.#updateBounds();
         break;
       case '~key':
         this.keyPressed(String(details[0]));
@@ -260,17 +260,17 @@ export class ChromiumWindow extends PageWindow {
   }
 
   /** Reads the bounds. All moves during one reading are covered by one more reading after it. */
-  #lookAtPlace(): Promise<void> {
-    if (this.#look) this.#mustLookAgain = true;
-    this.#look ??= this.#readPlace().finally(() => {
-      this.#look = undefined;
-      if (this.#mustLookAgain) void this.#lookAtPlace();
-      this.#mustLookAgain = false;
+  #updateBounds(): Promise<void> {
+    if (this.#reading) this.#mustReadAgain = true;
+    this.#reading ??= this.#readBounds().finally(() => {
+      this.#reading = undefined;
+      if (this.#mustReadAgain) void this.#updateBounds();
+      this.#mustReadAgain = false;
     });
-    return this.#look;
+    return this.#reading;
   }
 
-  async #readPlace(): Promise<void> {
+  async #readBounds(): Promise<void> {
     const answer = await this.#owner.browser
       .send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', { windowId: this.#windowId })
       .catch(() => undefined);
@@ -293,21 +293,21 @@ export class ChromiumWindow extends PageWindow {
     return this.#page.send<T>(method, params, deadlineMs);
   }
 
-  async #setBounds(bounds: Partial<BrowserBounds>): Promise<void> {
+  async #requestBounds(bounds: Partial<BrowserBounds>): Promise<void> {
     const { browser } = this.#owner;
     await browser.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
-    await this.#lookAtPlace();
+    await this.#updateBounds();
   }
 
-  async place({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
+  async setBounds({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
     if (this.state !== 'normal') await this.setState('normal');
-    await this.#setBounds({ left, top, width, height });
+    await this.#requestBounds({ left, top, width, height });
   }
   async setState(windowState: WindowState): Promise<void> {
     // The browser can change into another state only from the normal one.
     const isNormal = this.state === 'normal' || windowState === 'normal';
-    if (!isNormal) await this.#setBounds({ windowState: 'normal' });
-    await this.#setBounds({ windowState });
+    if (!isNormal) await this.#requestBounds({ windowState: 'normal' });
+    await this.#requestBounds({ windowState });
   }
 
   /** Sets dark or light. Otherwise the page would get it from the browser's theme, which has the app's colours. */

@@ -241,11 +241,11 @@ export function framePage(options: FrameOptions, tools: FrameTools): void {
     reportFocus();
   });
   addEventListener('blur', reportFocus);
-  const reportPlace = () =>
-    tell('~placed', screenX, screenY, outerWidth, outerHeight, document.hidden);
-  for (const event of ['resize', 'move']) addEventListener(event, reportPlace);
-  document.addEventListener('visibilitychange', reportPlace);
-  reportPlace();
+  const reportBounds = () =>
+    tell('~bounds', screenX, screenY, outerWidth, outerHeight, document.hidden);
+  for (const event of ['resize', 'move']) addEventListener(event, reportBounds);
+  document.addEventListener('visibilitychange', reportBounds);
+  reportBounds();
 
   // ---- Drag areas: `data-drag` moves the window, except under controls and layers
   const CONTROLS =

@@ -199,8 +199,14 @@ export function openTransport(): PageShell | undefined {
         const target = event.composedPath()[0] ?? document;
         const dataTransfer = copyOf(event.dataTransfer, files);
         const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event;
-        const place = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey };
-        const options = { bubbles: true, cancelable: true, composed: true, dataTransfer, ...place };
+        const pointer = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey };
+        const options = {
+          bubbles: true,
+          cancelable: true,
+          composed: true,
+          dataTransfer,
+          ...pointer,
+        };
         holdBack(event, files, () => target.dispatchEvent(new DragEvent('drop', options)));
       },
       true,
