@@ -1,5 +1,6 @@
+import { join } from 'node:path';
 import type { GitFailure, GitResult } from '@brenvik/shared-types';
-import { contentName } from './contentName';
+import { contentName, holds } from './contentName';
 import { FILE, findFiles, LARGE, markLarge } from './foundFiles';
 import { ignoredBefore } from './ignoredBefore';
 import { pathsOf, textOf } from './paths';
@@ -46,8 +47,19 @@ async function withoutIgnored(
   const then = await ignoredBefore(store, folder, before, paths);
   if (!then.success) return then;
   const ignored = new Set(then.ignored);
-  const touched = files.filter(({ path }) => !ignored.has(path));
+  const same = await Promise.all(files.map((file) => isOnlyKnownOtherwise(folder, file)));
+  const touched = files.filter(({ path }, index) => !ignored.has(path) && !same[index]);
   return withPatch(store, before, after, touched, touched.length === files.length);
+}
+
+/** With less room on the disk, a snapshot knows a file by its size and time, of which another one has the content. */
+async function isOnlyKnownOtherwise(
+  folder: string,
+  { path, before, after }: SnapshotChange,
+): Promise<boolean> {
+  if (!before || !after || isLarge(before) === isLarge(after)) return false;
+  const file = join(folder, textOf(path));
+  return (await holds(file, before)) && (await holds(file, after));
 }
 
 const COMPARE = ['diff-tree', '-r', '--no-renames', '--no-ext-diff', '--no-textconv'];

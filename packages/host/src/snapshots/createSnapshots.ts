@@ -6,7 +6,7 @@ import { compareTrees } from './compareTrees';
 import { readContentName } from './contentName';
 import { LARGE } from './foundFiles';
 import { recordFolder } from './recordFolder';
-import { restoreFiles } from './restoreFiles';
+import { removeLeftOvers, restoreFiles } from './restoreFiles';
 import type { Snapshots } from './snapshots';
 import { openStore, type Store } from './store';
 
@@ -33,7 +33,9 @@ export function createSnapshots({ stateDir }: Pick<HostCore, 'stateDir'>): Snaps
         for (const cleaning of store.cleaning) cleaning.abort();
         return store.inTurn(async () => {
           const real = await realpath(folder).catch(() => undefined);
-          return real ? recordFolder(store, real) : failure(`There is no folder "${folder}".`);
+          if (!real) return failure(`There is no folder "${folder}".`);
+          await removeLeftOvers(real);
+          return recordFolder(store, real);
         });
       }),
     changes: (folder, before, after) =>

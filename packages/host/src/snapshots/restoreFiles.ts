@@ -1,8 +1,20 @@
 import { randomUUID } from 'node:crypto';
-import { chmod, lstat, mkdir, realpath, rename, rm, rmdir, unlink } from 'node:fs/promises';
+import {
+  chmod,
+  lstat,
+  mkdir,
+  readdir,
+  realpath,
+  rename,
+  rm,
+  rmdir,
+  statfs,
+  unlink,
+} from 'node:fs/promises';
 import { dirname, join, posix } from 'node:path';
 import { failure, type GitResult, messageOf } from '@brenvik/shared-types';
-import { errorCodeOf, storageError } from '@brenvik/state';
+import { errorCodeOf, storageError, UNFINISHED_COPY } from '@brenvik/state';
+import { DISK_FULL } from '../git/gitFailure';
 import { checkOut } from './checkOut';
 import { type FileContent, holds, readContentName } from './contentName';
 import { LARGE, LINK, PROGRAM } from './foundFiles';
@@ -61,7 +73,7 @@ export async function restoreFiles(
     if (contents.size > 0) await mkdir(copies);
     const numbered = [...contents].map(([, content], number) => [String(number), content] as const);
     const failed = await checkOut(store, copies, new Map(numbered));
-    if (failed) return failed;
+    if (failed) return (await isNearlyFull(folder)) ? DISK_FULL : failed;
 
     // A folder may have to make room for a file. The files in it come behind it in the list.
     for (const path of removed.reverse()) {
@@ -85,6 +97,26 @@ export async function restoreFiles(
   } finally {
     await rm(copies, { recursive: true, force: true });
   }
+}
+
+const LEFT_OVER_MS = 60 * 60 * 1000;
+
+/** A restore that was killed leaves its copies in the folder. */
+export async function removeLeftOvers(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    if (!UNFINISHED_COPY.test(name)) continue;
+    const copies = join(folder, name);
+    const found = await lstat(copies).catch(() => undefined);
+    if (found?.isDirectory() && Date.now() - found.mtimeMs > LEFT_OVER_MS) {
+      await rm(copies, { recursive: true, force: true });
+    }
+  }
+}
+
+/** git only says that it cannot write, and has made some room again by then. */
+async function isNearlyFull(folder: string): Promise<boolean> {
+  const { bavail, bsize } = await statfs(folder);
+  return bavail * bsize < 16 * 1024 * 1024;
 }
 
 /** Paths come from pages: none may lead out of the folder or into git's data. */

@@ -2,10 +2,12 @@ import {
   chmodSync,
   existsSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
   symlinkSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
@@ -157,6 +159,28 @@ test('a part of a repository, and a folder without one, are looked at by themsel
     await snapshots.restore(folder, done.before, done.after);
     expect(existsSync(join(folder, 'mine.txt'))).toBe(false);
   }
+});
+
+test('a file that is too large to be kept is told, and never replaced by something else', async () => {
+  const folder = temporaryFolder();
+  const large = (name: string) => {
+    writeFileSync(join(folder, name), 'film');
+    truncateSync(join(folder, name), 101 * 1024 * 1024); // takes no room on the disk
+  };
+  large('mine.mov');
+  const snapshots = await snapshotsOf(folder);
+  const before = await snapshots.take();
+  expect((await snapshots.changesSince(before)).files).toEqual([]);
+  rmSync(join(folder, 'mine.mov'));
+  large('made.mov');
+
+  const done = await snapshots.changesSince(before);
+  expect(done.patch).toContain('Binary files a/mine.mov and /dev/null differ');
+  expect(await snapshots.restore(folder, done.before, done.after)).toMatchObject({
+    restored: [{ path: 'made.mov' }],
+    skipped: [{ path: 'mine.mov' }],
+  });
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test('no path leads out of the folder', async () => {
