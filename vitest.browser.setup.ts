@@ -5,8 +5,8 @@ import { installFakeBridge } from './renderer/app/testing/fakeBridge';
 // Some modules subscribe to an event when they are loaded.
 installFakeBridge();
 
-afterEach(() => {
-  cleanup();
+afterEach(async () => {
+  await cleanup();
   // The code editor speaks through elements of its own, which outlive it.
   for (const voice of document.querySelectorAll('.monaco-aria-container')) voice.remove();
 });

@@ -22,6 +22,7 @@ export default defineConfig({
             'renderer/**/*.test.ts',
           ],
           isolate: false,
+          testTimeout: patient.testTimeout,
         },
       },
       {

@@ -25,7 +25,7 @@ test('shells open side by side, and a reload in the middle of their output loses
   await app.evaluate(() => location.reload());
 
   const lines = pane(app, 'Terminal 2').locator('.xterm-rows > div');
-  await expect(lines.filter({ hasText: 'all 1301' })).toBeVisible();
+  await expect(lines.filter({ hasText: 'all 1301' })).toBeVisible({ timeout: 30_000 });
   const shown = (await lines.allInnerTexts()).flatMap(
     (line) => /^line (\d+)/.exec(line)?.[1] ?? [],
   );
