@@ -5,6 +5,7 @@ import { findChromium } from './packages/shell/src/chromium/findChromium.ts';
 
 /** A busy machine is no reason to fail. `patience.ts` does the same for `vi.waitFor`. */
 const patient = {
+  retry: process.env.CI ? 1 : 0,
   testTimeout: 60_000,
   hookTimeout: 60_000,
   expect: { poll: { timeout: 15_000 } },

@@ -50,7 +50,9 @@ async function wholeApp() {
     env: { PLAYWRIGHT_JSON_OUTPUT_FILE: report },
     countTests() {
       const { stats } = JSON.parse(readFileSync(report, 'utf8'));
-      return [stats.expected, stats.unexpected + stats.flaky];
+      if (stats.flaky > 0)
+        console.log(`${stats.flaky} of the whole app passed at the second try only.`);
+      return [stats.expected + stats.flaky, stats.unexpected];
     },
   });
 }

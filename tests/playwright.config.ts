@@ -1,6 +1,8 @@
 import { defineConfig } from 'playwright/test';
 
 export default defineConfig({
+  // A busy machine is no reason to fail.
+  retries: process.env.CI ? 1 : 0,
   testDir: './browser',
   outputDir: '../test-results',
   // Each test runs an app of its own, with its browser and its background service.

@@ -5,7 +5,8 @@ import { getGitStatusCached } from './gitStatus';
 let host: FakeBridge;
 let count = 0;
 beforeEach(() => {
-  vi.useFakeTimers();
+  // Terminals of earlier tests still have idle work to do, with clocks of their own.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
   host = installFakeBridge({
     'git.status': async (repository: string) => {
       await new Promise((resolve) => setTimeout(resolve, 1000));

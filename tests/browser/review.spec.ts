@@ -25,9 +25,11 @@ test('picked lines are staged, the rest is edited beside the last commit, and cl
   await expect.poll(() => git('show', ':notes.md')).toBe('Water the beans.\nPick the peas.\n');
 
   await review.getByRole('tab', { name: 'Edit', exact: true }).click();
-  await review.getByText('Sow corn.').click();
+  const edited = review.locator('.editor.modified');
+  await edited.getByText('Sow corn.').click();
   await page.keyboard.press('End');
   await page.keyboard.type(' And beets.');
+  await expect(edited.getByText('And beets.')).toBeVisible();
   await page.keyboard.press('Escape');
   const question = app.getByRole('dialog', { name: 'Unsaved edits' });
   await question.getByRole('button', { name: 'Save and close' }).click();
