@@ -1,6 +1,4 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { clearChatDraft, loadChatDraft, saveChatDraft } from './chatDrafts';
-import { findPendingApproval, otherModelLabel, showsInlineApproval } from './chatMessages';
 import {
   gitStatusWord,
   insertCompletion,
@@ -9,7 +7,9 @@ import {
   parseSlashCommand,
   removeCompletion,
   startsTyping,
-} from './composerText';
+} from './composer/composerText';
+import { changeChatDraft, chatDraft, clearChatDraft } from './runtime/chatDrafts';
+import { findPendingApproval, otherModelLabel, showsInlineApproval } from './thread/chatMessages';
 
 const stored = new Map<string, string>();
 beforeEach(() => {
@@ -24,22 +24,19 @@ afterAll(() => {
   vi.unstubAllGlobals();
 });
 
-test('a draft comes back whole, after a reload only its text, and blanks are no draft', () => {
-  saveChatDraft('a', { draft: ' beans ', references: ['src/beans.ts'] });
-  saveChatDraft('a', { queue: ['next'] });
-  expect(loadChatDraft('a')).toEqual({
-    draft: ' beans ',
-    references: ['src/beans.ts'],
-    queue: ['next'],
-  });
+test('a draft is shared by all who ask, after a reload its text is left, and blanks are no draft', () => {
+  const draft = chatDraft('a');
+  changeChatDraft('a', { text: ' beans ', references: ['src/beans.ts'] });
+  changeChatDraft('a', { terminals: [] });
+  expect(draft.snapshot()).toMatchObject({ text: ' beans ', references: ['src/beans.ts'] });
   expect([...stored]).toEqual([['brenvik.chatDraft.a', ' beans ']]);
-  saveChatDraft('a', { draft: '  ', references: [], queue: [] });
-  expect([loadChatDraft('a'), stored.size]).toEqual([{}, 0]);
+  changeChatDraft('a', { text: '  ' });
+  expect(stored.size).toBe(0);
 
   stored.set('brenvik.chatDraft.b', 'from before the reload');
-  expect(loadChatDraft('b')).toEqual({ draft: 'from before the reload' });
+  expect(chatDraft('b').snapshot().text).toBe('from before the reload');
   clearChatDraft('b');
-  expect(loadChatDraft('b')).toEqual({});
+  expect(chatDraft('b').snapshot().text).toBe('');
 });
 
 test.each([

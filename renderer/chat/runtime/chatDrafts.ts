@@ -1,0 +1,52 @@
+import type { ChatAttachment, ChatTurnMode } from '@brenvik/shared-types';
+import { readStorage, writeStorage } from '../../app/storage';
+import { createStore, type Store } from '../../app/store';
+import type { TerminalRef } from '../../app/terminalRefs';
+
+/** A message that waits for the running turn. */
+export interface QueuedChatMessage {
+  readonly id: string;
+  readonly text: string;
+  readonly mode?: ChatTurnMode;
+  readonly attachments?: readonly ChatAttachment[];
+  readonly contextPaths?: readonly string[];
+}
+
+/** What the user has prepared in a chat and not sent. */
+export interface ChatDraft {
+  readonly text: string;
+  readonly queue: readonly QueuedChatMessage[];
+  readonly attachments: readonly ChatAttachment[];
+  /** Paths of files. */
+  readonly references: readonly string[];
+  readonly terminals: readonly TerminalRef[];
+}
+
+const EMPTY: ChatDraft = { text: '', queue: [], attachments: [], references: [], terminals: [] };
+
+/** By chat, as long as the page lives. After a reload only the text is left. */
+const drafts = new Map<string, Store<ChatDraft>>();
+const keyOf = (sessionId: string) => `brenvik.chatDraft.${sessionId}`;
+
+/** The new chat, which has no id yet, has a draft of its own. It is not stored. */
+export function chatDraft(sessionId: string): Store<ChatDraft> {
+  const known = drafts.get(sessionId);
+  if (known) return known;
+  const text = (sessionId && readStorage(keyOf(sessionId))) || '';
+  const draft = createStore<ChatDraft>({ ...EMPTY, text });
+  drafts.set(sessionId, draft);
+  return draft;
+}
+
+export function changeChatDraft(sessionId: string, patch: Partial<ChatDraft>): void {
+  const draft = chatDraft(sessionId);
+  draft.set({ ...draft.snapshot(), ...patch });
+  if (!sessionId || patch.text === undefined) return;
+  writeStorage(keyOf(sessionId), patch.text.trim() ? patch.text : undefined);
+}
+
+/** Called when a chat is deleted. */
+export function clearChatDraft(sessionId: string): void {
+  drafts.delete(sessionId);
+  writeStorage(keyOf(sessionId), undefined);
+}
