@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { build } from './build.mjs';
+import { chatAgent } from './chatAgent.mjs';
 import { compileNativeModules, prepare } from './prepare.mjs';
 import { root, runApp, together } from './run.mjs';
 
@@ -15,7 +16,8 @@ try {
   });
   await server.listen();
   const { port } = server.httpServer.address();
-  runApp({ NODE_ENV: 'development', BRENVIK_DEV: '1', DEV_SERVER_PORT: String(port) });
+  const dev = { NODE_ENV: 'development', BRENVIK_DEV: '1', DEV_SERVER_PORT: String(port) };
+  runApp({ ...dev, ...(await chatAgent()) });
 } catch (error) {
   console.error(error.message);
   process.exit(1);

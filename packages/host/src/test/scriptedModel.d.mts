@@ -15,7 +15,7 @@ export interface ReceivedRequest {
   readonly body: Readonly<Record<string, unknown>>;
 }
 export function startScriptedModel(
-  script: readonly ScriptedAnswer[],
+  script: readonly ScriptedAnswer[] | ((body: ReceivedRequest['body']) => ScriptedAnswer),
   port?: number,
 ): Promise<{
   readonly url: string;
