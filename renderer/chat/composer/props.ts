@@ -12,13 +12,15 @@ export interface ComposerHandle {
 /** It reads the draft, the waiting messages and the state of the turns by itself. */
 export interface ComposerProps {
   chat: ChatRuntime;
+  /** The id of the session. A new chat has it before it is stored, and keeps its draft and its composer then. */
+  chatId: string;
   /** Undefined for a new chat, which is stored with its first text. */
   session: ChatSessionRecord | undefined;
   projectPath: string;
   setup: ChatSetup;
   /** The only chat on screen, or the one with the focus. Only this one owns keys and commands. */
   active: boolean;
-  /** Stores a new chat, which opens with this text. */
-  onDraftStart: ((text: string, permissionMode: ChatPermissionMode) => void) | undefined;
+  /** Stores a new chat. To be called with its first text. */
+  onDraftStart: ((permissionMode: ChatPermissionMode) => void) | undefined;
   handle: Ref<ComposerHandle>;
 }

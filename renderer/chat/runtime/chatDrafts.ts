@@ -28,11 +28,10 @@ const EMPTY: ChatDraft = { text: '', queue: [], attachments: [], references: [],
 const drafts = new Map<string, Store<ChatDraft>>();
 const keyOf = (sessionId: string) => `brenvik.chatDraft.${sessionId}`;
 
-/** The new chat, which has no id yet, has a draft of its own. It is not stored. */
 export function chatDraft(sessionId: string): Store<ChatDraft> {
   const known = drafts.get(sessionId);
   if (known) return known;
-  const text = (sessionId && readStorage(keyOf(sessionId))) || '';
+  const text = readStorage(keyOf(sessionId)) ?? '';
   const draft = createStore<ChatDraft>({ ...EMPTY, text });
   drafts.set(sessionId, draft);
   return draft;
@@ -41,7 +40,7 @@ export function chatDraft(sessionId: string): Store<ChatDraft> {
 export function changeChatDraft(sessionId: string, patch: Partial<ChatDraft>): void {
   const draft = chatDraft(sessionId);
   draft.set({ ...draft.snapshot(), ...patch });
-  if (!sessionId || patch.text === undefined) return;
+  if (patch.text === undefined) return;
   writeStorage(keyOf(sessionId), patch.text.trim() ? patch.text : undefined);
 }
 

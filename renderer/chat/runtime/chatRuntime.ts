@@ -27,7 +27,7 @@ export interface ChatTurnSetup {
 }
 
 export interface ChatRuntimeOptions {
-  /** Empty for a new chat that is not stored yet. */
+  /** A new chat has its id before it is stored. */
   readonly sessionId: string;
   readonly projectPath: string;
   /** The thread as it was stored. */
