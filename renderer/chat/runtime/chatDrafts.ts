@@ -12,11 +12,22 @@ export interface QueuedChatMessage {
   readonly contextPaths?: readonly string[];
 }
 
+/** A picture in a draft, from the moment when the user chose it. */
+export type DraftAttachment =
+  | { readonly status: 'reading'; readonly id: string; readonly name: string }
+  | {
+      readonly status: 'failed';
+      readonly id: string;
+      readonly name: string;
+      readonly error: string;
+    }
+  | (ChatAttachment & { readonly status: 'ready'; readonly previewUrl: string });
+
 /** What the user has prepared in a chat and not sent. */
 export interface ChatDraft {
   readonly text: string;
   readonly queue: readonly QueuedChatMessage[];
-  readonly attachments: readonly ChatAttachment[];
+  readonly attachments: readonly DraftAttachment[];
   /** Paths of files. */
   readonly references: readonly string[];
   readonly terminals: readonly TerminalRef[];
