@@ -15,7 +15,11 @@ import { alone, mustRun, root, run, together } from './run.mjs';
 /** Programs, and the Debian packages that bring them. Without the useful ones the app says what it cannot do. */
 const USEFUL = {
   rg: 'ripgrep',
-  ...(process.platform === 'linux' && { chromium: 'chromium', zenity: 'zenity', xclip: 'xclip' }),
+  ...(process.platform === 'linux' && {
+    ...{ chromium: 'chromium', zenity: 'zenity', xclip: 'xclip' },
+    // Commands of agents run in its sandbox.
+    bwrap: 'bubblewrap',
+  }),
 };
 const COMPILER = { python3: 'python3', make: 'make', 'g++': 'g++' };
 const TESTS = { chromium: 'chromium', zsh: 'zsh', fish: 'fish', tmux: 'tmux', vim: 'vim' };
@@ -63,11 +67,14 @@ const missingOf = (programs) =>
 
 function tellMissing(needed, { chromium, ...useful }) {
   const required = missingOf(needed);
-  if (required) throw new Error(`Install these first, then start again: ${required}.`);
+  if (required)
+    throw new Error(`Install these first, then start again: ${required}.${how(required)}`);
   // The app itself tells what it does without a Chromium.
   const missing = missingOf(useful);
-  if (missing) console.error(`Brenvik works best with these installed: ${missing}.`);
+  if (missing) console.error(`Brenvik works best with these installed: ${missing}.${how(missing)}`);
 }
+const how = (missing) =>
+  onPath('apt-get') ? `\n  sudo apt install ${missing.replaceAll(',', '')}` : '';
 
 async function installDebian(programs) {
   const missing = missingOf(programs);
