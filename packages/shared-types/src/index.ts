@@ -4,6 +4,7 @@ export * from './api-urls';
 export * from './assistant';
 export * from './bridge';
 export * from './channel-rules';
+export * from './chat-turn-fold';
 export * from './cli-constants';
 export * from './commands';
 export * from './editor-tabs';

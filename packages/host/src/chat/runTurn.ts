@@ -4,9 +4,11 @@ import { resolve } from 'node:path';
 import {
   type ChatErrorKind,
   type ChatJournalEntry,
+  type ChatTurnEvent,
   type ChatTurnMode,
   type ChatTurnRequest,
   type ChatTurnResult,
+  foldChatTurn,
   isPathInside,
 } from '@brenvik/shared-types';
 import type {
@@ -17,7 +19,7 @@ import type {
   ToolQuestion,
 } from '../agents/agentOrder';
 import type { Snapshots } from '../snapshots/snapshots';
-import { foldTurn, type Turn, type TurnEvent } from './foldTurn';
+import type { Turn } from './turn';
 import { changesSince, mayWrite } from './turnChanges';
 import type { TurnJournal } from './turnJournal';
 import type { createTurnOrder } from './turnOrder';
@@ -45,7 +47,7 @@ interface Tools {
   readonly order: ReturnType<typeof createTurnOrder>;
   /** How the user has set the model, and how it is reached. */
   readonly connection: () => Promise<Pick<AgentOrder, 'parameters' | 'access'>>;
-  readonly emit: (turn: Turn, event: TurnEvent) => void;
+  readonly emit: (turn: Turn, event: ChatTurnEvent) => void;
 }
 
 /** One turn, from its request to its end. It goes on without any page. */
@@ -61,9 +63,9 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
     ...{ content: '', segments: [], steps: [], permissions: [] },
   };
 
-  function tell(event: TurnEvent): void {
+  function tell(event: ChatTurnEvent): void {
     log?.write(event);
-    turn = foldTurn(turn, event);
+    turn = foldChatTurn(turn, event);
     tools.emit(turn, event);
   }
   function ask({ tool, detail, signal }: ToolQuestion): Promise<boolean> {

@@ -1,10 +1,12 @@
 import {
   type ActiveChat,
   type ChatSessionRecord,
+  type ChatTurnEvent,
   type ChatTurnRequest,
   type ChatTurnResult,
   fieldsOf,
   IPC,
+  isChatTurnLive,
   messageOf,
   type Stop,
   stopAll,
@@ -16,8 +18,8 @@ import { modelParameters } from '../providers/modelParameters';
 import { providerAccess } from '../providers/providerAccess';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { createSnapshots } from '../snapshots/createSnapshots';
-import { isLive, type Turn, type TurnEvent } from './foldTurn';
 import { createTurn, type RunningTurn } from './runTurn';
+import type { Turn } from './turn';
 import { changesSince } from './turnChanges';
 import { isRequestId, openTurnJournal, type TurnJournal } from './turnJournal';
 import { createTurnOrder } from './turnOrder';
@@ -32,12 +34,13 @@ const refused = ({ requestId, sessionId }: ChatTurnRequest, error: string): Chat
 
 const turns = new Map<string, RunningTurn>();
 /** Turns that run now, in whichever chat. */
-export const countChatTurns = () => [...turns.values()].filter(({ state }) => isLive(state)).length;
+export const countChatTurns = () =>
+  [...turns.values()].filter(({ state }) => isChatTurnLive(state)).length;
 
 /** Stops what has not ended by then; its words and changes are kept like those of any stopped turn. */
 export async function drainChatTurns(atMostMs: number): Promise<void> {
   const end = Date.now() + atMostMs;
-  const running = () => [...turns.values()].filter(({ state }) => isLive(state));
+  const running = () => [...turns.values()].filter(({ state }) => isChatTurnLive(state));
   for (const turn of running()) turn.stop();
   while (running().length > 0 && Date.now() < end)
     await new Promise((resolve) => setTimeout(resolve, 20));
@@ -77,10 +80,10 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
   const active = (): readonly ActiveChat[] =>
     [...turns.values()].flatMap(({ state }) => {
       const { sessionId, requestId, projectPath, startedAt } = state;
-      return isLive(state) ? [{ sessionId, requestId, projectPath, startedAt }] : [];
+      return isChatTurnLive(state) ? [{ sessionId, requestId, projectPath, startedAt }] : [];
     });
   const tellActive = () => events.emit(IPC.chatRuntime.changed, active());
-  const emit = ({ sessionId, requestId, seq }: Turn, event: TurnEvent) =>
+  const emit = ({ sessionId, requestId, seq }: Turn, event: ChatTurnEvent) =>
     events.emit(IPC.chatTurn.event, { ...event, sessionId, requestId, seq });
 
   /** The service ended in the middle of it: the words are in its log, and the files as they were left. */
@@ -144,7 +147,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
     }
   }
   function forgetOldest(): void {
-    const settled = [...turns].filter(([, { state }]) => !isLive(state));
+    const settled = [...turns].filter(([, { state }]) => !isChatTurnLive(state));
     for (const [requestId] of settled.slice(0, -SETTLED_KEPT)) turns.delete(requestId);
   }
 
@@ -178,7 +181,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
       journal.claim(requestIds);
       for (const requestId of requestIds) {
         const turn = turns.get(requestId);
-        if (turn && !isLive(turn.state)) turns.delete(requestId);
+        if (turn && !isChatTurnLive(turn.state)) turns.delete(requestId);
       }
     }),
     router.register(IPC.chatRuntime.pending, journal.sessions),

@@ -8,9 +8,14 @@ import {
   writeSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { type ChatJournalEntry, messageOf } from '@brenvik/shared-types';
+import {
+  type ChatJournalEntry,
+  type ChatTurnEvent,
+  foldChatTurn,
+  messageOf,
+} from '@brenvik/shared-types';
 import { PRIVATE_FILE, PRIVATE_FOLDER, writeFileWholeSync } from '@brenvik/state';
-import { foldTurn, type Turn, type TurnEvent } from './foldTurn';
+import type { Turn } from './turn';
 
 interface Kept {
   readonly sessionId: string;
@@ -90,5 +95,5 @@ export type TurnJournal = ReturnType<typeof openTurnJournal>;
 function readLog(text: string): Turn {
   const [first = '', ...lines] = text.split('\n').slice(0, -1);
   const begun: Turn = JSON.parse(first);
-  return lines.reduce((turn, line) => foldTurn(turn, JSON.parse(line) as TurnEvent), begun);
+  return lines.reduce((turn, line) => foldChatTurn(turn, JSON.parse(line) as ChatTurnEvent), begun);
 }

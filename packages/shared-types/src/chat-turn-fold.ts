@@ -1,29 +1,13 @@
-import {
-  type ChatSnapshotTurn,
-  type ChatStreamEvent,
-  type ChatUsage,
-  type ReplySegment,
-  reduceTraceActivity,
-} from '@brenvik/shared-types';
+import type { ChatSnapshotTurn, ChatStreamEvent, ReplySegment } from './requests/chatTurn';
+import { reduceTraceActivity } from './trace';
 
 type Named = 'sessionId' | 'requestId' | 'seq';
 type WithoutNames<Event> = Event extends unknown ? Omit<Event, Named> : never;
 /** What a turn tells, before it gets its number. */
-export type TurnEvent = WithoutNames<ChatStreamEvent>;
-
-export interface Turn extends ChatSnapshotTurn {
-  readonly sessionId: string;
-  readonly projectPath: string;
-  /** The folder in which the agent works. */
-  readonly cwd: string;
-  /** The state of the files before the turn. */
-  readonly checkpoint?: string;
-  readonly usage?: ChatUsage;
-  readonly cliSessionId?: string;
-}
+export type ChatTurnEvent = WithoutNames<ChatStreamEvent>;
 
 const ENDS: readonly string[] = ['done', 'cancelled', 'error'];
-export const isLive = ({ stage }: Pick<Turn, 'stage'>) => !ENDS.includes(stage);
+export const isChatTurnLive = ({ stage }: Pick<ChatSnapshotTurn, 'stage'>) => !ENDS.includes(stage);
 
 function withText(segments: readonly ReplySegment[], text: string): readonly ReplySegment[] {
   const last = segments.at(-1);
@@ -38,8 +22,11 @@ function withStep(segments: readonly ReplySegment[], id: string): readonly Reply
     : [...segments, { kind: 'steps', stepIds: [id] }];
 }
 
-/** The turn as it stands after the event. Pages do the same with what they hear. */
-export function foldTurn(turn: Turn, event: TurnEvent): Turn {
+/** The turn as it stands after the event. The host and the pages fold alike, so a page can go on from a snapshot. */
+export function foldChatTurn<Turn extends ChatSnapshotTurn>(
+  turn: Turn,
+  event: ChatTurnEvent,
+): Turn {
   const next = { ...turn, seq: turn.seq + 1 };
   switch (event.kind) {
     case 'text':
@@ -74,5 +61,7 @@ export function foldTurn(turn: Turn, event: TurnEvent): Turn {
       };
     case 'action':
       return turn; // it comes long after the turn, too, and has no number of its own
+    default:
+      return next; // a newer host may send other kinds
   }
 }

@@ -1,0 +1,191 @@
+import { type Stop, stopAll } from '@brenvik/shared-types';
+import { bridge } from '../../app/bridge';
+import type { ChatMessageRecord } from '../chatMessage';
+import type { ChatContext } from './chatContext';
+import { changeChatDraft, chatDraft } from './chatDrafts';
+import type { ChatRuntime, ChatRuntimeOptions, ChatTurnOutcome, SendOptions } from './chatRuntime';
+import { createThread } from './createThread';
+import { decideChanges } from './decideChanges';
+import { compactChat } from './foldHistory';
+import { followTurns } from './followTurns';
+import { heldValue } from './heldValue';
+import { pendingMessage } from './pendingChanges';
+import { adoptReplies, isUnadopted } from './recoveredReplies';
+import { editTarget, lastReply, lastUserTurn } from './repeatableTurns';
+import { runPlans } from './runPlan';
+import { sendTurn } from './sendTurn';
+import { stopTurns } from './stopTurns';
+import { restoreCheckpoint, undoApplied } from './undoChanges';
+
+/** The chat's view takes turns from the journal into the stored thread. Queued messages wait for it this long. */
+const ADOPTION_PATIENCE_MS = 1500;
+
+export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
+  const { sessionId, setup } = options;
+  const thread = createThread(options.messages);
+  const chat: ChatContext = {
+    ...options,
+    thread,
+    summary: heldValue(() => setup().summary),
+    cliSession: heldValue(() => setup().cliSession),
+  };
+  const draft = chatDraft(sessionId);
+  const follower = followTurns(chat);
+  const decisions = decideChanges(chat);
+  const cancel = (requestId?: string) => stopTurns(chat, follower, requestId);
+  const plans = runPlans(chat, {
+    send: (message) => sendTurn(chat, message),
+    stop: cancel,
+    keep: decisions.keep,
+  });
+  /** Set while a view shows the chat and its turns are known. */
+  let isReady = false;
+  let onAdopted = () => {};
+
+  async function send(text?: string, options: SendOptions = {}): Promise<ChatTurnOutcome> {
+    const { queue: waits, ...message } = options;
+    const words = (text ?? draft.snapshot().text).trim();
+    const { attachments, contextPaths, hidden, mode } = message;
+    const { providerId, modelId } = setup();
+    const isEmpty = !words && !attachments?.length && !contextPaths?.some((path) => path.trim());
+    if (isEmpty || !providerId || !modelId) return 'ignored';
+    if (hidden) {
+      if (waits && thread.isBusy) return 'ignored';
+      return sendTurn(chat, { ...message, text: words });
+    }
+    thread.setFlags({ queuePaused: false });
+    if (waits && thread.isBusy) {
+      const queued = { id: crypto.randomUUID(), text: words, mode, attachments, contextPaths };
+      changeChatDraft(sessionId, { text: '', queue: [...draft.snapshot().queue, queued] });
+      return 'queued';
+    }
+    changeChatDraft(sessionId, { text: '' });
+    return sendTurn(chat, { ...message, text: words });
+  }
+
+  /** Sends a waiting message. What the user is writing meanwhile stays. */
+  function sendQueued(queuedId: string): void {
+    const { queue } = draft.snapshot();
+    const message = queue.find(({ id }) => id === queuedId);
+    if (!message) return;
+    const { id: _id, ...content } = message;
+    changeChatDraft(sessionId, { queue: queue.filter((one) => one !== message) });
+    void sendTurn(chat, content);
+  }
+  let drain: ReturnType<typeof setTimeout> | undefined;
+  /** A plan goes on as soon as its step has ended. The queue lets it go first. */
+  function drainQueue(): void {
+    clearTimeout(drain);
+    if (isReady && draft.snapshot().queue.length > 0) drain = setTimeout(sendNextQueued);
+  }
+  /** The first waiting message follows when nothing runs and nothing waits for the user. */
+  function sendNextQueued(): void {
+    const [next] = draft.snapshot().queue;
+    const { queuePaused, approvalInFlight, messages } = thread.state.snapshot();
+    if (!next || !isReady || queuePaused || approvalInFlight || thread.isBusy) return;
+    const { providerId, modelId } = setup();
+    if (!providerId || !modelId || pendingMessage(messages)) return;
+    sendQueued(next.id);
+  }
+
+  /** Sends a message anew in place of it and of all that followed. */
+  async function sendAgain(
+    cut: { readonly before: readonly ChatMessageRecord[]; readonly target: ChatMessageRecord },
+    text = cut.target.content,
+  ): Promise<void> {
+    const { sentMode: mode, hidden, attachments, contextPaths } = cut.target;
+    const whole = thread.messages;
+    const dropped = whole.slice(cut.before.length).flatMap(({ requestId }) => requestId ?? []);
+    thread.change(() => cut.before);
+    const sending = sendTurn(chat, { text: text.trim(), mode, hidden, attachments, contextPaths });
+    const isSent = thread.messages !== cut.before;
+    if (!isSent) {
+      thread.change(() => whole);
+      return;
+    }
+    // The host would bring them back with the next opening of the chat.
+    bridge.providers.claimChatJournal?.(sessionId, dropped)?.catch(() => {});
+    await sending;
+  }
+  const canSendAgain = () => !thread.isBusy && Boolean(setup().providerId && setup().modelId);
+
+  /** Turns that ended unseen come into the thread by way of the stored one. */
+  async function waitForAdoption(signal: AbortSignal): Promise<void> {
+    const journal = await bridge.providers.chatJournal?.(sessionId)?.catch(() => []);
+    if (signal.aborted || !journal?.some((entry) => isUnadopted(thread.messages, entry))) return;
+    await new Promise<void>((resolve) => {
+      onAdopted = resolve;
+      setTimeout(resolve, ADOPTION_PATIENCE_MS);
+    });
+  }
+
+  function connect(): Stop {
+    const visit = new AbortController();
+    const begin = async () => {
+      if (sessionId)
+        await Promise.allSettled([follower.recover(visit.signal), waitForAdoption(visit.signal)]);
+      if (visit.signal.aborted) return;
+      isReady = true;
+      drainQueue();
+    };
+    const stops = [
+      bridge.providers.onChatEvent?.(follower.hear) ?? (() => {}),
+      thread.state.subscribe(drainQueue),
+      draft.subscribe(drainQueue),
+      () => {
+        visit.abort();
+        isReady = false;
+        plans.leave();
+        thread.pause();
+      },
+    ];
+    void begin();
+    return stopAll(stops);
+  }
+
+  return {
+    state: thread.state,
+    connect,
+    send,
+    cancel,
+    unqueue(queuedId) {
+      const queue = draft.snapshot().queue.filter(({ id }) => id !== queuedId);
+      changeChatDraft(sessionId, { queue });
+    },
+    resumeQueue: () => thread.setFlags({ queuePaused: false }),
+    sendQueuedNow: sendQueued,
+    answerPermission: (questionId, allow) => follower.answer(questionId, allow),
+
+    adoptTurns(messages) {
+      onAdopted();
+      thread.change((known) => adoptReplies(known, messages));
+    },
+    async approveLast(fileIds, messageId) {
+      const decision = await decisions.keep(fileIds, messageId);
+      await (decision && plans.afterKeep(decision))?.();
+    },
+    async rejectLast(messageId) {
+      const decision = await decisions.putBack(messageId);
+      if (decision) plans.afterPutBack(decision);
+    },
+    undoApplied: (messageId) => undoApplied(chat, messageId),
+    restoreCheckpoint: (messageId) => restoreCheckpoint(chat, messageId),
+    compactNow: () => compactChat(chat),
+    async reask(messageId, text) {
+      const cut = canSendAgain() ? editTarget(thread.messages, messageId) : undefined;
+      if (cut) await sendAgain(cut, text);
+    },
+    async retryLast() {
+      if (!canSendAgain()) return;
+      if (lastReply(thread.messages)?.planStep) return plans.start();
+      const cut = lastUserTurn(thread.messages);
+      if (cut) await sendAgain(cut);
+    },
+
+    startPlan: plans.start,
+    stopPlan: plans.stop,
+    discardPlan: plans.discard,
+    replanRest: plans.replanRest,
+    editPlan: plans.edit,
+  };
+}

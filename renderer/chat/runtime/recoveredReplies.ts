@@ -1,0 +1,164 @@
+import {
+  type ChatJournalEntry,
+  type ChatSnapshotTurn,
+  isChatTurnLive,
+} from '@brenvik/shared-types';
+import type { ChatMessageRecord } from '../chatMessage';
+import { planFieldsFor } from './planReader';
+import { findPlanStepByRequest } from './planSteps';
+
+type Messages = readonly ChatMessageRecord[];
+
+const replyTo = (thread: Messages, requestId: string) =>
+  thread.find((message) => message.role === 'assistant' && message.requestId === requestId);
+
+/** The turns of the host that belong into the thread. */
+export function recoverableTurns(
+  thread: Messages,
+  turns: readonly ChatSnapshotTurn[],
+  followed: { readonly has: (requestId: string) => boolean },
+): readonly ChatSnapshotTurn[] {
+  const texts = new Set(thread.map(({ role, content }) => role === 'assistant' && content));
+  return turns.filter((turn) => {
+    const { requestId, content, error, errorKind } = turn;
+    if (followed.has(requestId)) return false;
+    if (isChatTurnLive(turn)) return true;
+    if (errorKind === 'cancelled' || !(content.trim() || error)) return false;
+    return Boolean(replyTo(thread, requestId)) || !content || !texts.has(content);
+  });
+}
+
+/** What a turn of the host says about its reply. */
+export function replyFieldsOf(
+  thread: Messages,
+  turn: ChatSnapshotTurn,
+): Partial<ChatMessageRecord> {
+  const { requestId, providerId, modelId, content, segments, steps, startedAt } = turn;
+  const isLive = isChatTurnLive(turn);
+  const planStep = findPlanStepByRequest(thread, requestId);
+  const error = turn.errorKind === 'cancelled' ? undefined : turn.error;
+  return {
+    ...{ content, segments, requestId, providerId, modelId, mode: turn.permissionMode },
+    ...(planStep && { planStep }),
+    ...(error && { error, errorKind: turn.errorKind }),
+    trace: { startedAt, steps, ...(!isLive && { endedAt: turn.settledAt }) },
+    ...(!planStep && planOf(turn, isLive)),
+  };
+}
+
+function planOf(turn: ChatSnapshotTurn, isLive: boolean): Partial<ChatMessageRecord> {
+  const written = isLive ? {} : planFieldsFor(turn);
+  if (written.plan) return written;
+  if (!turn.plan?.length) return {};
+  if (turn.permissionMode === 'plan') return { plan: turn.plan, planState: 'pending' };
+  return { plan: turn.plan, planState: isLive ? 'observing' : 'completed' };
+}
+
+/** The reply in the thread, with what the host knows more. */
+export function mergeSnapshotTurn(
+  reply: ChatMessageRecord,
+  fields: Partial<ChatMessageRecord>,
+  isLive: boolean,
+): ChatMessageRecord {
+  if (isLive) {
+    const { plan, planState } = reply;
+    const ownPlan = planState && planState !== 'observing' ? { plan, planState } : {};
+    return { ...reply, ...fields, ...ownPlan, planStep: reply.planStep ?? fields.planStep };
+  }
+  const { content = '', segments, trace } = fields;
+  const grown = content.length > reply.content.length && content.startsWith(reply.content);
+  const isTraceNewer = trace && (!reply.trace || (!reply.trace.endedAt && trace.endedAt));
+  const added: Partial<ChatMessageRecord> = {
+    ...(grown && { content }),
+    ...(segments?.length &&
+      (grown || (!reply.segments?.length && content === reply.content)) && { segments }),
+    ...(isTraceNewer && {
+      trace: { ...trace, steps: trace.steps.length > 0 ? trace.steps : (reply.trace?.steps ?? []) },
+    }),
+    ...(!reply.providerId && fields.providerId && { providerId: fields.providerId }),
+    ...(!reply.modelId && fields.modelId && { modelId: fields.modelId }),
+    ...(!reply.requestId && { requestId: fields.requestId }),
+  };
+  return Object.keys(added).length > 0 ? { ...reply, ...added } : reply;
+}
+
+/** The thread with the turns of the host. Replies that are new to it come last. */
+export function withSnapshotTurns(thread: Messages, turns: readonly ChatSnapshotTurn[]): Messages {
+  const messages = [...thread];
+  for (const turn of turns) {
+    const { requestId: id, startedAt: createdAt } = turn;
+    const fields = replyFieldsOf(thread, turn);
+    const known = replyTo(thread, id);
+    if (!known) messages.push({ id, role: 'assistant', createdAt, content: '', ...fields });
+    else messages[messages.indexOf(known)] = mergeSnapshotTurn(known, fields, isChatTurnLive(turn));
+  }
+  return messages;
+}
+
+/** What the journal has of an ended turn. */
+export function journalFields(entry: ChatJournalEntry): Partial<ChatMessageRecord> {
+  const { content, proposal, changed, changedPatch, usage, promptChars, segments, trace } = entry;
+  const { requestedAction, checkpoint, worktreePath, error, errorKind } = entry;
+  return {
+    ...(content.trim() && { content }),
+    ...(proposal && { proposal }),
+    ...(changed?.length && { changed }),
+    ...(changedPatch && { changedPatch }),
+    ...(requestedAction && { requestedAction }),
+    ...(checkpoint && { checkpoint }),
+    ...(worktreePath && { worktreePath }),
+    ...(usage && { usage }),
+    ...(promptChars && { promptChars }),
+    ...(segments?.length && { segments }),
+    ...(trace && { trace }),
+    ...(error && errorKind !== 'cancelled' && { error, errorKind }),
+  };
+}
+
+/** Whether the thread lacks something of an ended turn. */
+export function isUnadopted(thread: Messages, entry: ChatJournalEntry): boolean {
+  const { requestId, content, proposal, requestedAction, error, changed } = entry;
+  const reply = thread.find((message) => message.requestId === requestId);
+  if (reply)
+    return Boolean(
+      (proposal && !reply.proposal && !reply.appliedChange) ||
+        (requestedAction && !reply.requestedAction),
+    );
+  return Boolean(content.trim() || proposal || requestedAction || error || changed?.length);
+}
+
+/** The thread, with what the stored one has more: whole replies, and what single replies lack. */
+export function adoptReplies(thread: Messages, stored: Messages): Messages {
+  const byRequest = new Map(
+    stored.flatMap((message) => (message.requestId ? [[message.requestId, message] as const] : [])),
+  );
+  const known = new Set(thread.map(({ requestId }) => requestId));
+  const filled = thread.map((reply) => {
+    const source = reply.requestId ? byRequest.get(reply.requestId) : undefined;
+    const missing = source ? missingFields(reply, source) : {};
+    return Object.keys(missing).length > 0 ? { ...reply, ...missing } : reply;
+  });
+  const added = [...byRequest.values()].filter(({ requestId }) => !known.has(requestId));
+  if (added.length === 0 && filled.every((reply, index) => reply === thread[index])) return thread;
+  return [...filled, ...added].toSorted((one, other) => one.createdAt - other.createdAt);
+}
+
+function missingFields(
+  reply: ChatMessageRecord,
+  source: ChatMessageRecord,
+): Partial<ChatMessageRecord> {
+  const { proposal, changed, changedPatch, error, errorKind, usage, promptChars } = source;
+  const { requestedAction, checkpoint, worktreePath, plan, planState, planOverflow } = source;
+  const isUndecided = !reply.appliedChange && !reply.approved;
+  return {
+    ...(proposal && !reply.proposal && isUndecided && { proposal }),
+    ...(requestedAction && !reply.requestedAction && isUndecided && { requestedAction }),
+    ...(changed?.length && !reply.changed?.length && { changed, changedPatch }),
+    ...(checkpoint && !reply.checkpoint && { checkpoint }),
+    ...(worktreePath && !reply.worktreePath && { worktreePath }),
+    ...(error && !reply.error && { error, errorKind }),
+    ...(usage && !reply.usage && { usage }),
+    ...(promptChars && !reply.promptChars && { promptChars }),
+    ...(plan?.length && !reply.plan && !reply.planStep && { plan, planState, planOverflow }),
+  };
+}

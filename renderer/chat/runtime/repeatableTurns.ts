@@ -1,0 +1,46 @@
+import type { ChatMessageRecord } from '../chatMessage';
+
+type Messages = readonly ChatMessageRecord[];
+
+/** Files or plans hang on such a message, so it must stay in the thread. */
+const hasConsequences = ({
+  appliedChange,
+  requestedAction,
+  proposal,
+  changed,
+}: ChatMessageRecord): boolean =>
+  Boolean(appliedChange || requestedAction || proposal || changed?.length);
+
+interface Cut {
+  readonly before: Messages;
+  readonly target: ChatMessageRecord;
+}
+
+/** The newest message of the user, when sending it again loses nothing but text. */
+export function lastUserTurn(thread: Messages): Cut | undefined {
+  const index = thread.findLastIndex(({ role }) => role === 'user');
+  const target = thread[index];
+  const after = thread.slice(index + 1);
+  const isFixed = after.some(
+    (reply) => hasConsequences(reply) || reply.planStep || reply.plan?.length,
+  );
+  return target && !isFixed ? { before: thread.slice(0, index), target } : undefined;
+}
+
+/** A message of the user that may be sent anew. */
+export function editTarget(thread: Messages, messageId: string): Cut | undefined {
+  const index = thread.findIndex(({ id }) => id === messageId);
+  const target = thread[index];
+  if (target?.role !== 'user' || thread.slice(index + 1).some(hasConsequences)) return undefined;
+  return { before: thread.slice(0, index), target };
+}
+
+export const lastReply = (thread: Messages) => thread.findLast(({ role }) => role === 'assistant');
+
+export function lastStepFailed(thread: Messages): boolean {
+  const last = lastReply(thread);
+  return Boolean(last?.planStep && (last.error || last.errorKind === 'cancelled'));
+}
+
+export const canRepeatLast = (thread: Messages): boolean =>
+  lastUserTurn(thread) !== undefined || lastStepFailed(thread);

@@ -1,0 +1,143 @@
+import { type ChatSnapshotTurn, type ChatTurnMode, messageOf } from '@brenvik/shared-types';
+import { bridge } from '../../app/bridge';
+import type { ChatMessageRecord } from '../chatMessage';
+import type { ChatContext } from './chatContext';
+import type { ChatTurnOutcome, SendOptions } from './chatRuntime';
+import type { LiveTurn } from './createThread';
+import { foldHistory } from './foldHistory';
+import {
+  cleanPaths,
+  type OpenHistory,
+  openHistory,
+  requestMessages,
+  reusableCliSession,
+  splitFold,
+} from './historyWindow';
+import { settledReply, stoppedReply } from './settledReply';
+
+const FOLDING = "Summarising earlier turns so the thread fits the model's context…";
+
+export interface TurnMessage extends Omit<SendOptions, 'queue'> {
+  readonly text: string;
+}
+
+/** Sends a message and answers when its turn has ended. */
+export async function sendTurn(
+  chat: ChatContext,
+  { text, mode: sentMode, hidden, planStep, onStart, ...more }: TurnMessage,
+): Promise<ChatTurnOutcome> {
+  const { thread, sessionId, projectPath } = chat;
+  const setup = chat.setup();
+  const { cwd, providerId, modelId, permissionMode } = setup;
+  const attachments = more.attachments?.length ? more.attachments : undefined;
+  const contextPaths = cleanPaths(more.contextPaths);
+  if (!providerId || !modelId) return 'ignored';
+  if (!text && !attachments && contextPaths.length === 0) return 'ignored';
+
+  const mode = sentMode ?? permissionMode;
+  const requestId = crypto.randomUUID();
+  const startedAt = Date.now();
+  const before = thread.messages;
+  const message: ChatMessageRecord = {
+    ...{ id: crypto.randomUUID(), role: 'user', content: text, createdAt: startedAt },
+    ...{ hidden, attachments, sentMode },
+    contextPaths: contextPaths.length > 0 ? contextPaths : undefined,
+  };
+  const reply: ChatMessageRecord = {
+    // All pages that follow the turn give its reply the same id.
+    ...{ id: requestId, role: 'assistant', content: '', createdAt: startedAt },
+    ...{ mode, requestId, planStep, trace: { startedAt, steps: [] } },
+  };
+  const live = liveTurn({ requestId, mode, providerId, modelId, startedAt }, hidden);
+  thread.change((messages) => [...messages, message, reply]);
+  thread.follow(live);
+  onStart?.(requestId);
+
+  const resume = reusableCliSession(chat.cliSession.get(), setup, before);
+  try {
+    const history = openHistory([...before, message], chat.summary.get());
+    const window = resume ? history : await fittingHistory(chat, history, live);
+    if (live.stopping.signal.aborted) {
+      thread.changeMessage(requestId, (unsent) =>
+        stoppedReply({ ...unsent, trace: { startedAt, endedAt: Date.now(), steps: [] } }),
+      );
+      return 'cancelled';
+    }
+    const result = await bridge.providers.chat({
+      ...{ requestId, sessionId, providerId, modelId, cwd, projectPath },
+      ...(more.assistantActionId && { assistantActionId: more.assistantActionId }),
+      ...(resume && { resume: { sessionId: resume } }),
+      ...{ contextPaths, permissionMode: mode, messages: requestMessages(window) },
+    });
+    if (
+      (result.requestId && result.requestId !== requestId) ||
+      (result.sessionId && result.sessionId !== sessionId)
+    )
+      return 'cancelled';
+
+    const isStopped = live.stopping.signal.aborted || result.errorKind === 'cancelled';
+    let outcome: ChatTurnOutcome = 'cancelled';
+    thread.changeMessage(requestId, (streamed) => {
+      const { steps } = live.turn;
+      const end = { result, mode, isStopped, startedAt, steps, chat: setup };
+      const settled = settledReply(streamed, end);
+      outcome = settled.outcome;
+      return settled.reply;
+    });
+    if (!isStopped && result.success && result.cliSessionId) {
+      const worktreePath = cwd;
+      const session = { id: result.cliSessionId, providerId, modelId, worktreePath };
+      chat.cliSession.set({ ...session, afterRequestId: requestId });
+      chat.onCliSession({ ...session, afterRequestId: requestId });
+    }
+    return outcome;
+  } catch (error) {
+    thread.changeMessage(requestId, (unanswered) => ({
+      ...unanswered,
+      trace: { startedAt, endedAt: Date.now(), steps: live.turn.steps },
+      error: messageOf(error) || 'Request failed',
+    }));
+    return 'failed';
+  } finally {
+    thread.leave(requestId);
+  }
+}
+
+function liveTurn(
+  turn: Pick<ChatSnapshotTurn, 'requestId' | 'providerId' | 'modelId' | 'startedAt'> & {
+    readonly mode: ChatTurnMode;
+  },
+  hidesPlan = false,
+): LiveTurn {
+  const { mode: permissionMode, ...named } = turn;
+  return {
+    turn: {
+      ...{ ...named, permissionMode, stage: 'streaming', seq: 0 },
+      ...{ content: '', segments: [], steps: [], permissions: [] },
+    },
+    replyId: turn.requestId,
+    hidesPlan,
+    isRecovered: false,
+    stopping: new AbortController(),
+  };
+}
+
+/** What is sent of a history: older messages are folded into a summary when the model's window needs it. */
+async function fittingHistory(
+  chat: ChatContext,
+  history: OpenHistory,
+  live: LiveTurn,
+): Promise<OpenHistory> {
+  const { folded, kept } = splitFold(history, chat.setup().contextWindow);
+  if (folded.length === 0) return history;
+  const { requestId } = live.turn;
+  const step = { id: `${requestId}:fold`, tool: 'Thinking', detail: FOLDING, done: true };
+  chat.thread.stream(live, { ...live.turn, steps: [step] });
+  const { signal } = live.stopping;
+  const stopped = new Promise<undefined>((resolve) =>
+    signal.addEventListener('abort', () => resolve(undefined), { once: true }),
+  );
+  // A stop does not wait for the summary.
+  const answer = await Promise.race([foldHistory(chat, history.summary, folded, signal), stopped]);
+  return answer?.success ? { summary: answer.summary, open: kept } : history;
+}
