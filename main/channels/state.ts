@@ -1,3 +1,4 @@
+import { saveChats } from '@brenvik/host/chat/saveChats';
 import {
   type ChatSessionChanges,
   done,
@@ -10,7 +11,6 @@ import {
   loadFullState,
   loadSettings,
   noteProjectUse,
-  saveChatSessions,
   saveFullState,
   saveProjectState,
   updateGlobalState,
@@ -79,7 +79,7 @@ export function registerStateChannels(): void {
   );
   handleSync('chat:saveSessionsSync', (_window, [path, changes]) =>
     typeof path === 'string' && isRecord(changes)
-      ? saveChatSessions(path, changes as Partial<ChatSessionChanges>, STATE_DIR).success
+      ? saveChats(path, changes as Partial<ChatSessionChanges>, STATE_DIR).answer.success
       : false,
   );
 }

@@ -9,6 +9,7 @@ import { storeProviderKey } from '../providers/providerKeys';
 import { startState } from '../state/startState';
 import { repository } from '../test/repository';
 import { startTestHost } from '../test/testHost';
+import { saveChats } from './saveChats';
 import { startChatFiles } from './startChatFiles';
 import { startChatTurns } from './startChatTurns';
 
@@ -75,6 +76,18 @@ test('a turn tells all it does in numbered events, and its journal holds the end
   expect(await chat.invoke('providers:chatPending')).toEqual(['chat']);
   await save('Watering.');
   expect(await chat.invoke('providers:chatPending')).toEqual([]);
+});
+
+test('the desktop process, too, releases what a closing window has saved', async () => {
+  const { invoke, request, stateDir, project } = startChat(garden);
+  await invoke('providers:chat', request());
+  const save = (message: object) => {
+    const messages = [{ requestId: 'one', content: 'Watering.', ...message }];
+    saveChats(project.path, { upsert: [{ ...SESSION, messages }] }, stateDir);
+    return Promise.all([invoke('providers:chatPending'), invoke('providers:chatSnapshot', 'chat')]);
+  };
+  expect(await save({})).toMatchObject([['chat'], [{ requestId: 'one', stage: 'done' }]]);
+  expect(await save({ proposal: {} })).toEqual([[], []]);
 });
 
 test('the changes of a turn are put back file by file, but not over what the user wrote since', async () => {

@@ -10,6 +10,7 @@ import {
   type ChatTurnResult,
   foldChatTurn,
   isPathInside,
+  messageOf,
 } from '@brenvik/shared-types';
 import type {
   AgentAdapter,
@@ -19,9 +20,10 @@ import type {
   ToolQuestion,
 } from '../agents/agentOrder';
 import type { Snapshots } from '../snapshots/snapshots';
+import { joinPieces } from './joinPieces';
 import type { Turn } from './turn';
 import { changesSince, mayWrite } from './turnChanges';
-import type { TurnJournal } from './turnJournal';
+import type { TurnFacts, TurnJournal } from './turnJournal';
 import type { createTurnOrder } from './turnOrder';
 
 const RIGHTS: Readonly<Record<ChatTurnMode, AgentRights>> = {
@@ -30,6 +32,10 @@ const RIGHTS: Readonly<Record<ChatTurnMode, AgentRights>> = {
   'ask-before-change': { edit: true, run: 'ask', network: true },
   'allow-session': { edit: true, run: 'freely', network: true, isTrusted: true },
 };
+
+/** An agent that repeats itself without end is stopped here. Pages could not show more. */
+const MOST_CHARS = 2_000_000;
+const MOST_STEPS = 10_000;
 
 /** The page reads the plan out of the reply by this form. */
 const PLAN_FORM = `Make a plan and change nothing. Answer with a short text and then, under the heading "Plan", a list numbered from 1 with 2 to 12 steps: "1. Title", details indented by two spaces below it.`;
@@ -56,17 +62,26 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
   const { agent, snapshots, journal, order } = tools;
   const stopping = new AbortController();
   const answers = new Map<string, (allow: boolean) => void>();
-  let log: ReturnType<TurnJournal['begin']> | undefined;
   let turn: Turn = {
     ...{ requestId, sessionId, providerId, modelId, cwd, projectPath: request.projectPath },
     ...{ permissionMode: mode, stage: 'streaming', seq: 0, startedAt: Date.now() },
     ...{ content: '', segments: [], steps: [], permissions: [] },
   };
 
-  function tell(event: ChatTurnEvent): void {
-    log?.write(event);
+  const log = journal.begin(turn);
+
+  const pieces = joinPieces((event) => {
+    log.write(event);
     turn = foldChatTurn(turn, event);
     tools.emit(turn, event);
+  });
+  function tell(event: ChatTurnEvent): void {
+    pieces.add(event);
+    pieces.flush();
+  }
+  function note(facts: TurnFacts): void {
+    log.write({ facts });
+    turn = { ...turn, ...facts };
   }
   function ask({ tool, detail, signal }: ToolQuestion): Promise<boolean> {
     if (mode === 'allow-session') return Promise.resolve(true);
@@ -97,9 +112,8 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
       const before = await snapshots.take(folder);
       // Without a way back, nothing is changed.
       if (!before.success) return failed('worktree-unavailable', before.error);
-      turn = { ...turn, checkpoint: before.tree };
+      note({ checkpoint: before.tree });
     }
-    log = journal.begin(turn);
     if (stopping.signal.aborted) return failed('cancelled', '');
     tell({ kind: 'status', stage: 'streaming' });
 
@@ -115,21 +129,21 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
     for (;;) {
       const { done, value } = await run.next();
       if (done) return value;
-      if (value.kind === 'session') turn = { ...turn, cliSessionId: value.id };
+      if (value.kind === 'session') note({ cliSessionId: value.id });
       else if (value.kind === 'tasks') tell({ kind: 'plan', steps: value.steps });
-      else if (value.kind === 'usage')
-        turn = {
-          ...turn,
-          usage: {
-            inputTokens: value.promptTokens,
-            outputTokens: (turn.usage?.outputTokens ?? 0) + value.outputTokens,
-          },
-        };
-      else tell(value);
+      else if (value.kind === 'usage') {
+        const outputTokens = (turn.usage?.outputTokens ?? 0) + value.outputTokens;
+        note({ usage: { inputTokens: value.promptTokens, outputTokens } });
+      } else pieces.add(value);
+      if (turn.content.length > MOST_CHARS || turn.steps.length > MOST_STEPS) {
+        await run.return(failed('unknown', ''));
+        return failed('unknown', 'The agent went on without end, and was stopped.');
+      }
     }
   }
 
   async function settle(end: AgentEnd): Promise<ChatTurnResult> {
+    pieces.flush();
     for (const close of [...answers.values()]) close(false);
     const changes = await changesSince(snapshots, cwd, turn.checkpoint, mode);
     if (end.success && !turn.content.trim() && (changes.proposal || changes.changed))
@@ -151,9 +165,7 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
     };
     const stage = isStopped ? 'cancelled' : end.success ? 'done' : 'error';
     // In this order: a page that sees the end reads the journal at once, and only once.
-    if (log) log.end(entry);
-    else journal.keep(sessionId, entry);
-    log = undefined;
+    log.end(entry);
     turn = { ...turn, settledAt, ...problem };
     tell({ kind: 'status', stage });
     const { trace: _trace, segments: _segments, settledAt: _settledAt, ...result } = entry;
@@ -176,7 +188,9 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
         tell({ kind: 'status', stage: 'waiting' }),
       );
       try {
-        const end = stopping.signal.aborted ? failed('cancelled', '') : await work();
+        const end = stopping.signal.aborted
+          ? failed('cancelled', '')
+          : await work().catch((error) => failed('unknown', messageOf(error)));
         // The next turn's edits must not count as this one's.
         return await settle(end);
       } finally {

@@ -1,10 +1,8 @@
 import {
   type ActiveChat,
-  type ChatSessionRecord,
   type ChatTurnEvent,
   type ChatTurnRequest,
   type ChatTurnResult,
-  fieldsOf,
   IPC,
   isChatTurnLive,
   messageOf,
@@ -12,6 +10,7 @@ import {
   stopAll,
 } from '@brenvik/shared-types';
 import type { AgentAdapter } from '../agents/agentOrder';
+import { endAbandonedRuns } from '../agents/program/runProcesses';
 import { runAgent } from '../agents/runAgent';
 import type { HostCore } from '../hostCore';
 import { modelParameters } from '../providers/modelParameters';
@@ -21,7 +20,7 @@ import { createSnapshots } from '../snapshots/createSnapshots';
 import { createTurn, type RunningTurn } from './runTurn';
 import type { Turn } from './turn';
 import { changesSince } from './turnChanges';
-import { isRequestId, openTurnJournal, type TurnJournal } from './turnJournal';
+import { isRequestId, openTurnJournal } from './turnJournal';
 import { createTurnOrder } from './turnOrder';
 
 /** Ended turns that pages may still ask for. What they hold is in the journal, too. */
@@ -46,34 +45,10 @@ export async function drainChatTurns(atMostMs: number): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, 20));
 }
 
-let openJournal: TurnJournal | undefined;
-
-/**
- * A chat that was saved with the whole of a turn has taken it over. Pages also save in the middle of a turn, so half a
- * reply releases nothing.
- */
-export function releaseSavedTurns(sessions: readonly ChatSessionRecord[]): void {
-  const taken = sessions.flatMap(({ id, messages }) => {
-    const entries = openJournal?.entries(id) ?? [];
-    return entries.filter((entry) =>
-      messages
-        .map(fieldsOf)
-        .some(
-          (message) =>
-            message.requestId === entry.requestId &&
-            (message.content === entry.content || message.error !== undefined) &&
-            (!entry.proposal || message.proposal || message.appliedChange || message.approved),
-        ),
-    );
-  });
-  openJournal?.claim(taken.map(({ requestId }) => requestId));
-}
-
 /** The turns of all chats. They belong to the host, and pages only follow them. */
 export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): Stop {
   const { router, events, stateDir } = core;
   const journal = openTurnJournal(stateDir);
-  openJournal = journal;
   const snapshots = createSnapshots(core);
   const order = createTurnOrder();
 
@@ -89,7 +64,16 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
   /** The service ended in the middle of it: the words are in its log, and the files as they were left. */
   async function recover(turn: Turn): Promise<void> {
     const { requestId, sessionId, permissionMode = 'ask-before-change' } = turn;
-    const changes = await changesSince(snapshots, turn.cwd, turn.checkpoint, permissionMode);
+    // The next turn in this folder waits, or its changes would count as this one's.
+    const leave = await order.take([`folder ${turn.cwd}`], new AbortController().signal, () => {});
+    // What the agent left running could still write.
+    await abandoned;
+    const changes = await changesSince(
+      snapshots,
+      turn.cwd,
+      turn.checkpoint,
+      permissionMode,
+    ).finally(leave);
     const settledAt = Date.now();
     journal.keep(sessionId, {
       ...{ requestId, settledAt, providerId: turn.providerId, modelId: turn.modelId },
@@ -103,8 +87,13 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
     journal.dropLog(requestId);
     events.emit(IPC.chatRuntime.finished, sessionId);
   }
-  for (const turn of journal.unfinished)
-    recover(turn).catch((error) => console.error(`[chat] ${messageOf(error)}`));
+  const abandoned = journal.unfinished.length > 0 ? endAbandonedRuns().catch(() => {}) : undefined;
+  /** Pages that connect again ask for the end of their turns at once, and only once. */
+  const recovered = Promise.all(
+    journal.unfinished.map((turn) =>
+      recover(turn).catch((error) => console.error(`[chat] ${messageOf(error)}`)),
+    ),
+  );
 
   async function chat(request: ChatTurnRequest): Promise<ChatTurnResult> {
     const { requestId, sessionId, projectPath, providerId, modelId, permissionMode } = request;
@@ -172,11 +161,16 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
           cliSessionId,
           ...turn
         } = state;
-        return ofSession === sessionId ? [turn] : [];
+        // What a saved chat has taken over would come back in it.
+        const isShown = isChatTurnLive(state) || journal.has(state.requestId);
+        return ofSession === sessionId && isShown ? [turn] : [];
       }),
     ),
     router.register(IPC.chatRuntime.activeChats, active),
-    router.register(IPC.chatRuntime.journal, (_, sessionId) => journal.entries(sessionId)),
+    router.register(IPC.chatRuntime.journal, async (_, sessionId) => {
+      await recovered;
+      return journal.entries(sessionId);
+    }),
     router.register(IPC.chatRuntime.journalClaim, (_, _sessionId, requestIds) => {
       journal.claim(requestIds);
       for (const requestId of requestIds) {
@@ -184,6 +178,9 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
         if (turn && !isChatTurnLive(turn.state)) turns.delete(requestId);
       }
     }),
-    router.register(IPC.chatRuntime.pending, journal.sessions),
+    router.register(IPC.chatRuntime.pending, async () => {
+      await recovered;
+      return journal.sessions();
+    }),
   ]);
 }

@@ -8,12 +8,11 @@ import {
   loadProjectState,
   onStateNotice,
   removeUnfinishedCopies,
-  saveChatSessions,
   updateGlobalState,
   updateProjectContext,
   updateProjectState,
 } from '@brenvik/state';
-import { releaseSavedTurns } from '../chat/startChatTurns';
+import { saveChats } from '../chat/saveChats';
 import type { HostCore } from '../hostCore';
 
 /** Projects, their chats, and which of them are open. */
@@ -49,12 +48,9 @@ export function startState(core: HostCore): Stop {
     ),
 
     router.register(IPC.chat.saveSessions, ({ clientId }, projectPath, changes) => {
-      const { upsert = [], remove = [] }: Partial<ChatSessionChanges> = changes;
-      const answer = saveChatSessions(projectPath, { upsert, remove }, stateDir);
+      const { answer, saved } = saveChats(projectPath, changes, stateDir);
       if (!answer.success) return answer;
-      const rejected = new Set(answer.rejected?.map(({ id }) => id));
-      const saved = upsert.filter(({ id }) => !rejected.has(id));
-      releaseSavedTurns(saved);
+      const { remove = [] }: Partial<ChatSessionChanges> = changes;
       const upserted = saved.map(({ id }) => id);
       const change = { projectPath, upserted, removed: remove };
       clients.emitToOthers(clientId, IPC.chat.sessionsChanged, change);
