@@ -25,7 +25,7 @@ export async function attempt<T extends object>(
   text: string,
 ): Promise<Result<T>> {
   try {
-    return await call();
+    return (await call()) ?? failure(text);
   } catch (error) {
     return failure(messageOf(error) || text);
   }

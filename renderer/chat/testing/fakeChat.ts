@@ -1,6 +1,6 @@
 import {
+  type ChatJournalEntry,
   type ChatSnapshotTurn,
-  type ChatStreamEvent,
   type ChatTurnEvent,
   type ChatTurnRequest,
   type ChatTurnResult,
@@ -11,34 +11,31 @@ import type { ChatMessageRecord } from '../chatMessage';
 import type { ChatTurnSetup } from '../runtime/chatRuntime';
 import { createChatRuntime } from '../runtime/createChatRuntime';
 
+/** Lets everything happen that waits for nothing but an answer. */
+export const settled = () => new Promise<void>((resolve) => setTimeout(resolve, 10));
+
 export interface FakeTurn {
   readonly request: ChatTurnRequest;
+  /** Sends events to all pages. */
   readonly tell: (...events: readonly ChatTurnEvent[]) => void;
-  /** Tells the end and answers the call. Without a result, the turn succeeded with its streamed text. */
+  /** Ends the turn as the host does. Without a result, it has succeeded with its streamed text. */
   readonly end: (result?: Partial<ChatTurnResult>) => Promise<void>;
 }
 
-/** Lets everything happen that waits for nothing but an answer. */
-export const settled = () => new Promise<void>((resolve) => setTimeout(resolve, 5));
-
 interface FakeChatOptions extends Partial<ChatTurnSetup> {
-  readonly sessionId?: string;
   readonly messages?: readonly ChatMessageRecord[];
   readonly answers?: FakeAnswers;
 }
 
 let chats = 0;
 
-/** A chat whose turns the test plays: a runtime as the thread uses it, and the host's side of each turn. */
-export function startFakeChat({
-  sessionId,
-  messages = [],
-  answers,
-  ...given
-}: FakeChatOptions = {}) {
-  const id = sessionId ?? `chat ${++chats}`;
+/** A chat as its view uses it. The test plays the host's side of each turn. */
+export function startFakeChat({ messages = [], answers, ...given }: FakeChatOptions = {}) {
+  chats += 1;
+  const sessionId = `chat ${chats}`;
   const turns: FakeTurn[] = [];
-  const known = new Map<string, ChatSnapshotTurn>();
+  const snapshot = new Map<string, ChatSnapshotTurn>();
+  const journal = new Map<string, ChatJournalEntry>();
   const setup: ChatTurnSetup = {
     ...{ cwd: '/garden', providerId: 'anthropic', modelId: 'large' },
     ...{ permissionMode: 'ask-before-change', contextWindow: undefined },
@@ -48,30 +45,33 @@ export function startFakeChat({
 
   function play(request: ChatTurnRequest): Promise<ChatTurnResult> {
     const { requestId, providerId, modelId, permissionMode } = request;
-    known.set(requestId, {
+    let turn: ChatSnapshotTurn = {
       ...{ requestId, providerId, modelId, permissionMode, stage: 'streaming', seq: 0 },
       ...{ content: '', segments: [], steps: [], permissions: [], startedAt: Date.now() },
-    });
+    };
+    snapshot.set(requestId, turn);
     return new Promise((answer) => {
-      const tell = (...events: readonly ChatTurnEvent[]) => {
+      const tell: FakeTurn['tell'] = (...events) => {
         for (const event of events) {
-          const turn = foldChatTurn(known.get(requestId) as ChatSnapshotTurn, event);
-          known.set(requestId, turn);
-          bridge.emit('providers.onChatEvent', {
-            ...event,
-            ...{ sessionId: id, requestId, seq: turn.seq },
-          } as ChatStreamEvent);
+          turn = foldChatTurn(turn, event);
+          snapshot.set(requestId, turn);
+          bridge.emit('providers.onChatEvent', { ...event, sessionId, requestId, seq: turn.seq });
         }
       };
       turns.push({
         request,
         tell,
         async end(result = {}) {
-          const { success = true, errorKind } = result;
+          const { success = true, errorKind, error } = result;
+          const { content, segments, steps, startedAt } = turn;
+          const settledAt = Date.now();
+          const entry = { requestId, content, providerId, modelId, permissionMode, ...result };
+          const trace = { startedAt, endedAt: settledAt, steps };
+          journal.set(requestId, { ...entry, settledAt, segments, trace });
+          turn = { ...turn, settledAt, errorKind, error };
           const failed = errorKind === 'cancelled' ? 'cancelled' : 'error';
           tell({ kind: 'status', stage: success ? 'done' : failed });
-          const content = known.get(requestId)?.content ?? '';
-          answer({ requestId, sessionId: id, content, ...result, success });
+          answer({ ...entry, sessionId, success });
           await settled();
         },
       });
@@ -80,29 +80,45 @@ export function startFakeChat({
 
   const bridge = installFakeBridge({
     'providers.chat': play,
-    'providers.chatSnapshot': () => [...known.values()],
-    'providers.chatJournal': [],
+    'providers.chatSnapshot': () => [...snapshot.values()],
+    'providers.chatJournal': () => [...journal.values()],
+    'providers.claimChatJournal': (_session: string, ids: readonly string[]) => {
+      for (const id of ids) {
+        journal.delete(id);
+        snapshot.delete(id);
+      }
+    },
     ...answers,
   });
-  const chat = createChatRuntime({
-    ...{ sessionId: id, projectPath: '/garden', messages, setup: () => setup },
-    onSummary: (summary) => Object.assign(setup, { summary }),
-    onCliSession: (cliSession) => Object.assign(setup, { cliSession }),
-  });
+
+  /** A page opens the chat with this stored thread. */
+  function open(stored: readonly ChatMessageRecord[]) {
+    const chat = createChatRuntime({
+      ...{ sessionId, projectPath: '/garden', messages: stored, setup: () => setup },
+      onSummary: (summary) => Object.assign(setup, { summary }),
+      onCliSession: (cliSession) => Object.assign(setup, { cliSession }),
+    });
+    return {
+      chat,
+      close: chat.connect(),
+      get state() {
+        return chat.state.snapshot();
+      },
+      /** The messages as "user: text", with the errors of replies. */
+      get lines(): readonly string[] {
+        return chat.state
+          .snapshot()
+          .messages.map(({ role, content, error }) =>
+            [`${role}: ${content}`, error].filter(Boolean).join(' | '),
+          );
+      },
+    };
+  }
+
+  const page = open(messages);
   return {
-    ...{ chat, bridge, turns, sessionId: id, stop: chat.connect() },
+    ...{ chat: page.chat, page, open, bridge, turns, sessionId },
     /** What the user changes in the chat's settings. */
     choose: (changes: Partial<ChatTurnSetup>) => Object.assign(setup, changes),
-    get state() {
-      return chat.state.snapshot();
-    },
-    /** The messages as "user: text", with what the user sees of a reply's error. */
-    get lines(): readonly string[] {
-      return chat.state
-        .snapshot()
-        .messages.map(({ role, content, error }) =>
-          [`${role}: ${content}`, error].filter(Boolean).join(' | '),
-        );
-    },
   };
 }
