@@ -35,6 +35,20 @@ export interface ProviderAccess {
   readonly apiKey?: string;
   /** The address of the interface: "http://127.0.0.1:11434/v1". */
   readonly url?: string;
+  /** The model cannot call tools. It answers in text, and suggests changes. */
+  readonly isTextOnly?: boolean;
+}
+
+/** What a model without tools would change. Nothing is written yet. */
+export interface SuggestedChange {
+  /** From the order's folder, with "/". */
+  readonly path: string;
+  /** The new content of the file. Without it, the file or the line is deleted. */
+  readonly content?: string;
+  /** Counted from 1. */
+  readonly line?: number;
+  /** The content that the model knew. Missing for a file that it was not given. */
+  readonly seen?: string;
 }
 
 export interface ToolQuestion {
@@ -79,7 +93,9 @@ export type AgentEvent =
       readonly inputTokens: number;
       readonly outputTokens: number;
     }
-  | { readonly kind: 'session'; readonly id: string };
+  | { readonly kind: 'session'; readonly id: string }
+  /** The model has no tools, so whatever changes in the folder is not its work. Each time the whole list. */
+  | { readonly kind: 'suggested'; readonly changes: readonly SuggestedChange[] };
 
 export interface AgentFailure {
   readonly success: false;

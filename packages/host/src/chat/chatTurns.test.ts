@@ -1,9 +1,12 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ChatStreamEvent, ChatTurnRequest } from '@brenvik/shared-types';
+import type { ChatStreamEvent, ChatTurnRequest, Presence } from '@brenvik/shared-types';
+import { updateSettings } from '@brenvik/state';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test, vi } from 'vitest';
 import type { AgentEnd, AgentEvent, AgentOrder } from '../agents/agentOrder';
+import { startClients } from '../clients/startClients';
+import type { DesktopServices, Notice } from '../desktopServices';
 import { setModelParameter } from '../providers/modelParameters';
 import { storeProviderKey } from '../providers/providerKeys';
 import { startState } from '../state/startState';
@@ -15,10 +18,14 @@ import { startChatTurns } from './startChatTurns';
 
 type Script = (order: AgentOrder) => AsyncGenerator<AgentEvent, AgentEnd, void>;
 
-function startChat(script: Script, stateDir = temporaryFolder()) {
+function startChat(
+  script: Script,
+  stateDir = temporaryFolder(),
+  desktop: Partial<DesktopServices> = {},
+) {
   const host = startTestHost({
-    stateDir,
-    services: [startState, (core) => startChatTurns(core, script), startChatFiles],
+    ...{ stateDir, desktop },
+    services: [startState, startClients, (core) => startChatTurns(core, script), startChatFiles],
   });
   const project = repository();
   project.commit({ 'notes.md': 'water\n', 'old.md': 'old\n' });
@@ -203,4 +210,46 @@ test('a turn works with the key and the values that the user chose for the model
 
   expect(given).toMatchObject({ parameters: { effort: 'low' }, access: { apiKey: 'made-up-key' } });
   expect(JSON.stringify(chat.heard)).not.toContain('made-up-key');
+});
+
+test('a turn whose agent breaks ends with a reason, and what it wrote is told', async () => {
+  const chat = startChat(async function* ({ folder }) {
+    yield { kind: 'text', text: 'Watering.' };
+    writeFileSync(join(folder, 'notes.md'), 'beans\n');
+    throw new Error('The hose burst.');
+  });
+  expect(await chat.invoke('providers:chat', chat.request())).toMatchObject({
+    ...{ success: false, errorKind: 'unknown', error: 'The hose burst.', content: 'Watering.' },
+    proposal: { files: [{ path: 'notes.md' }] },
+  });
+  expect(await chat.invoke('providers:activeChats')).toEqual([]);
+});
+
+test('the user is told of an ended turn, unless the chat is on a screen or the app is in front', async () => {
+  const told: Notice[] = [];
+  const water: Script = async function* () {
+    yield { kind: 'text', text: 'Watering.' };
+    return DONE;
+  };
+  const chat = startChat(water, undefined, { notify: async (notice) => void told.push(notice) });
+  let turns = 0;
+  async function noticesWhen(presence: Partial<Presence>, viewing: string | null) {
+    chat.clients.attach('window:1', 'window', ['ui']);
+    chat.clients.setPresence('window:1', { focused: false, visible: true, ...presence });
+    const window = { clientId: 'window:1', kind: 'window', userId: null } as const;
+    chat.messages.deliver(window, 'providers:chatVisible', [viewing]);
+    turns += 1;
+    const before = told.length;
+    await chat.invoke('providers:chat', chat.request({ requestId: `turn-${turns}` }));
+    // It comes after the answer, like the event.
+    const ends = () => chat.heard.filter(({ channel }) => channel === 'providers:chatFinished');
+    await vi.waitFor(() => expect(ends()).toHaveLength(turns));
+    return told.slice(before).map(({ body }) => body);
+  }
+  expect(await noticesWhen({}, 'chat')).toEqual([]);
+  expect(await noticesWhen({ focused: true }, null)).toEqual([]);
+  expect(await noticesWhen({ visible: false }, 'chat')).toEqual(['Watering.']);
+  expect(await noticesWhen({}, null)).toEqual(['Watering.']);
+  updateSettings((settings) => ({ ...settings, chatNotifications: false }), chat.stateDir);
+  expect(await noticesWhen({}, null)).toEqual([]);
 });

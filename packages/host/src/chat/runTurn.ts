@@ -17,12 +17,15 @@ import type {
   AgentEnd,
   AgentOrder,
   AgentRights,
+  SuggestedChange,
   ToolQuestion,
 } from '../agents/agentOrder';
 import type { Snapshots } from '../snapshots/snapshots';
 import { joinPieces } from './joinPieces';
+import { type PlannedChange, planChanges, proposalOf } from './planChanges';
+import type { RequestedActions } from './requestedActions';
 import type { Turn } from './turn';
-import { changesSince, mayWrite } from './turnChanges';
+import { changesSince, mayWrite, type TurnChanges } from './turnChanges';
 import type { TurnFacts, TurnJournal } from './turnJournal';
 import type { createTurnOrder } from './turnOrder';
 
@@ -50,6 +53,7 @@ interface Tools {
   readonly agent: AgentAdapter;
   readonly snapshots: Snapshots;
   readonly journal: TurnJournal;
+  readonly actions: RequestedActions;
   readonly order: ReturnType<typeof createTurnOrder>;
   /** How the user has set the model, and how it is reached. */
   readonly connection: () => Promise<Pick<AgentOrder, 'parameters' | 'access'>>;
@@ -59,9 +63,11 @@ interface Tools {
 /** One turn, from its request to its end. It goes on without any page. */
 export function createTurn(request: ChatTurnRequest, tools: Tools) {
   const { requestId, sessionId, providerId, modelId, cwd, permissionMode: mode } = request;
-  const { agent, snapshots, journal, order } = tools;
+  const { agent, snapshots, journal, actions, order } = tools;
   const stopping = new AbortController();
   const answers = new Map<string, (allow: boolean) => void>();
+  /** Set when the model has no tools. */
+  let suggested: readonly SuggestedChange[] | undefined;
   let turn: Turn = {
     ...{ requestId, sessionId, providerId, modelId, cwd, projectPath: request.projectPath },
     ...{ permissionMode: mode, stage: 'streaming', seq: 0, startedAt: Date.now() },
@@ -130,6 +136,7 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
       const { done, value } = await run.next();
       if (done) return value;
       if (value.kind === 'session') note({ cliSessionId: value.id });
+      else if (value.kind === 'suggested') suggested = value.changes;
       else if (value.kind === 'tasks') tell({ kind: 'plan', steps: value.steps });
       else if (value.kind === 'usage') {
         const outputTokens = (turn.usage?.outputTokens ?? 0) + value.outputTokens;
@@ -142,12 +149,35 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
     }
   }
 
+  /** What a model without tools asks for. A single change is an action, and several are a patch. */
+  async function offer(changes: readonly SuggestedChange[]): Promise<TurnChanges> {
+    const { checkpoint } = turn;
+    const folder = await realpath(cwd).catch(() => cwd);
+    const planned = await planChanges(folder, changes);
+    const offered = planned.success ? await offerPlanned(folder, planned.changes) : planned;
+    if (!offered.success) say(offered.error);
+    const { requestedAction, proposal }: TurnChanges = offered.success ? offered : {};
+    return { checkpoint, requestedAction, proposal };
+  }
+  async function offerPlanned(folder: string, changes: readonly PlannedChange[]) {
+    const [only, ...others] = changes;
+    if (others.length > 0) return proposalOf(folder, changes);
+    const requestedAction = only && actions.propose(sessionId, requestId, folder, only);
+    return { success: true as const, requestedAction };
+  }
+  /** Adds a paragraph to the reply. */
+  const say = (text: string) =>
+    tell({ kind: 'text', text: turn.content.trim() ? `\n\n${text}` : text });
+
   async function settle(end: AgentEnd): Promise<ChatTurnResult> {
     pieces.flush();
     for (const close of [...answers.values()]) close(false);
-    const changes = await changesSince(snapshots, cwd, turn.checkpoint, mode);
-    if (end.success && !turn.content.trim() && (changes.proposal || changes.changed))
-      tell({ kind: 'text', text: 'The files are changed.' });
+    const changes = suggested
+      ? await offer(suggested)
+      : await changesSince(snapshots, cwd, turn.checkpoint, mode);
+    const { proposal, changed, requestedAction } = changes;
+    if (end.success && !turn.content.trim() && (proposal || changed || requestedAction))
+      say(suggested ? 'I suggest this change.' : 'The files are changed.');
 
     const isStopped = stopping.signal.aborted || (!end.success && end.errorKind === 'cancelled');
     const problem = isStopped

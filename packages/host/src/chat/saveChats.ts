@@ -4,7 +4,9 @@ import type {
   SaveChatSessionsResult,
 } from '@brenvik/shared-types';
 import { saveChatSessions } from '@brenvik/state';
-import { releaseSavedTurns } from './turnJournal';
+import { forgetChats } from './forgetChats';
+import { actionsFolder } from './requestedActions';
+import { journalFolder, releaseSavedTurns } from './turnJournal';
 
 interface SavedChats {
   readonly answer: SaveChatSessionsResult;
@@ -22,5 +24,6 @@ export function saveChats(
   const rejected = new Set(answer.rejected?.map(({ id }) => id));
   const saved = upsert.filter(({ id }) => !rejected.has(id));
   releaseSavedTurns(stateDir, saved);
+  forgetChats([journalFolder(stateDir), actionsFolder(stateDir)], remove);
   return { answer, saved };
 }

@@ -1,6 +1,7 @@
 import {
   type ActiveChat,
   type ChatTurnEvent,
+  type ChatTurnMode,
   type ChatTurnRequest,
   type ChatTurnResult,
   IPC,
@@ -17,7 +18,9 @@ import { modelParameters } from '../providers/modelParameters';
 import { providerAccess } from '../providers/providerAccess';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { createSnapshots } from '../snapshots/createSnapshots';
+import { openRequestedActions } from './requestedActions';
 import { createTurn, type RunningTurn } from './runTurn';
+import { tellAway } from './tellAway';
 import type { Turn } from './turn';
 import { changesSince } from './turnChanges';
 import { isRequestId, openTurnJournal } from './turnJournal';
@@ -25,7 +28,11 @@ import { createTurnOrder } from './turnOrder';
 
 /** Ended turns that pages may still ask for. What they hold is in the journal, too. */
 const SETTLED_KEPT = 50;
-const MODES: readonly string[] = ['suggestion-only', 'plan', 'ask-before-change', 'allow-session'];
+/** Older chats have other words for two of them. */
+const MODES: Readonly<Record<string, ChatTurnMode>> = {
+  ...{ 'suggestion-only': 'suggestion-only', plan: 'plan' },
+  ...{ 'allow-session': 'allow-session', edit: 'allow-session', full: 'allow-session' },
+};
 
 const refused = ({ requestId, sessionId }: ChatTurnRequest, error: string): ChatTurnResult => ({
   ...{ requestId, sessionId, success: false, content: '', errorKind: 'invalid-input', error },
@@ -50,6 +57,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
   const { router, events, stateDir } = core;
   const journal = openTurnJournal(stateDir);
   const snapshots = createSnapshots(core);
+  const actions = openRequestedActions(stateDir, snapshots);
   const order = createTurnOrder();
 
   const active = (): readonly ActiveChat[] =>
@@ -96,23 +104,21 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
   );
 
   async function chat(request: ChatTurnRequest): Promise<ChatTurnResult> {
-    const { requestId, sessionId, projectPath, providerId, modelId, permissionMode } = request;
+    const { requestId, sessionId, projectPath, providerId, modelId } = request;
+    const permissionMode = MODES[request.permissionMode] ?? 'ask-before-change';
     if (!isRequestId(requestId) || typeof sessionId !== 'string' || turns.has(requestId))
       return refused(request, 'The request has no id of its own.');
-    if (
-      !MODES.includes(permissionMode) ||
-      !Array.isArray(request.messages) ||
-      !request.messages.length
-    )
+    if (!Array.isArray(request.messages) || request.messages.length === 0)
       return refused(request, 'There is nothing to answer.');
 
-    const turn = createTurn(request, {
-      ...{ agent, snapshots, journal, order, emit },
-      connection: async () => ({
-        parameters: modelParameters(stateDir, providerId, modelId),
-        access: await providerAccess(stateDir, providerId, modelId),
-      }),
+    const connection = async () => ({
+      parameters: modelParameters(stateDir, providerId, modelId),
+      access: await providerAccess(stateDir, providerId, modelId),
     });
+    const turn = createTurn(
+      { ...request, permissionMode },
+      { agent, snapshots, journal, actions, order, emit, connection },
+    );
     turns.set(requestId, turn);
     tellActive();
     recordFeedEvent(core, { kind: 'chat-turn-started', projectPath, providerId });
@@ -120,6 +126,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
       return await turn.run();
     } finally {
       const { startedAt, stage, error } = turn.state;
+      tellAway(core, turn.state);
       // After the answer: a page looks for the end of its own turn first.
       setImmediate(() => {
         tellActive();
@@ -166,6 +173,12 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
         return ofSession === sessionId && isShown ? [turn] : [];
       }),
     ),
+    router.register(IPC.chatTurn.resolveAction, (_, { sessionId, decision, action }) => {
+      const { requestId } = action;
+      return actions.resolve(sessionId, requestId, decision, (news) =>
+        events.emit(IPC.chatTurn.event, { kind: 'action', sessionId, requestId, seq: 0, ...news }),
+      );
+    }),
     router.register(IPC.chatRuntime.activeChats, active),
     router.register(IPC.chatRuntime.journal, async (_, sessionId) => {
       await recovered;

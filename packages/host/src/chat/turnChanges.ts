@@ -1,7 +1,10 @@
 import type { ChangeProposal, ChatJournalEntry, ChatTurnMode } from '@brenvik/shared-types';
 import type { SnapshotChange, Snapshots } from '../snapshots/snapshots';
 
-type Changes = Pick<ChatJournalEntry, 'proposal' | 'changed' | 'changedPatch' | 'checkpoint'>;
+export type TurnChanges = Pick<
+  ChatJournalEntry,
+  'proposal' | 'changed' | 'changedPatch' | 'checkpoint' | 'requestedAction'
+>;
 
 export const mayWrite = (mode: ChatTurnMode) =>
   mode === 'ask-before-change' || mode === 'allow-session';
@@ -15,7 +18,7 @@ export async function changesSince(
   folder: string,
   checkpoint: string | undefined,
   mode: ChatTurnMode,
-): Promise<Changes> {
+): Promise<TurnChanges> {
   if (!checkpoint || !mayWrite(mode)) return {};
   const after = await snapshots.take(folder);
   if (!after.success) return { checkpoint };

@@ -32,7 +32,7 @@ type LogLine = ChatTurnEvent | { readonly facts: TurnFacts };
 export const isRequestId = (id: unknown): id is string =>
   typeof id === 'string' && /^[\w-]{1,100}$/.test(id);
 
-const journalFolder = (stateDir: string) => join(stateDir, 'chat-turns');
+export const journalFolder = (stateDir: string) => join(stateDir, 'chat-turns');
 const readKept = (path: string): Kept => JSON.parse(readFileSync(path, 'utf8'));
 
 /**
@@ -168,7 +168,8 @@ function holdsTurn(message: ReturnType<typeof fieldsOf>, entry: ChatJournalEntry
     message.content === entry.content &&
     (!entry.error || message.error !== undefined) &&
     (!entry.proposal || Boolean(isDecided)) &&
-    (!entry.changed?.length || message.changed !== undefined)
+    (!entry.changed?.length || message.changed !== undefined) &&
+    (!entry.requestedAction || message.requestedAction !== undefined)
   );
 }
 

@@ -8,6 +8,10 @@ type Stored = Readonly<
   Record<string, { readonly models: readonly ModelInfo[]; readonly readAt: number }>
 >;
 
+/** What is known of a model without asking for it. */
+export const knownModel = (stateDir: string, providerId: string, modelId: string) =>
+  loadRecord<Stored>(stateDir, RECORD)?.[providerId]?.models.find(({ id }) => id === modelId);
+
 /** The models of each provider. A stored list is answered at once, and read again behind it. */
 export function createModelLists(stateDir: string, changed: (providerId: string) => void) {
   const reading = new Map<string, Promise<readonly ModelInfo[]>>();

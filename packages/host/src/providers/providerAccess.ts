@@ -1,5 +1,6 @@
 import type { ProviderAccess } from '../agents/agentOrder';
 import { LOCAL_ID, localServerOf } from './localServers';
+import { knownModel } from './modelLists';
 import { providerKey } from './providerKeys';
 
 /** What an agent needs to reach the provider. Nothing, when the provider's program has its own sign-in. */
@@ -8,7 +9,9 @@ export async function providerAccess(
   providerId: string,
   modelId: string,
 ): Promise<ProviderAccess | undefined> {
-  if (providerId === LOCAL_ID) return { url: await localServerOf(stateDir, modelId) };
+  const { capabilities } = knownModel(stateDir, providerId, modelId) ?? {};
+  const textOnly = capabilities?.tools === false ? { isTextOnly: true } : {};
+  if (providerId === LOCAL_ID) return { url: await localServerOf(stateDir, modelId), ...textOnly };
   const apiKey = providerKey(stateDir, providerId);
-  return apiKey ? { apiKey } : undefined;
+  return apiKey ? { apiKey, ...textOnly } : undefined;
 }

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
+import { createReadStream, type Stats } from 'node:fs';
 import { lstat, readlink } from 'node:fs/promises';
-import { LARGE, LINK, modeOf, stampOf } from './foundFiles';
+import { LARGE, modeOf, stampOf } from './foundFiles';
 
 /** What a snapshot knows of a file. */
 export interface FileContent {
@@ -29,8 +29,19 @@ export async function holds(path: string, content: string | null): Promise<boole
   if (!wanted) return false;
   if (wanted.mode === LARGE) return wanted.hash === stampOf(found);
   if (wanted.mode !== modeOf(found)) return false;
+  return (await hashAt(path, found)) === wanted.hash;
+}
+
+/** The name of what the file holds now, or null when there is none. */
+export async function contentAt(path: string): Promise<string | null> {
+  const found = await lstat(path).catch(() => undefined);
+  const isThere = found?.isFile() || found?.isSymbolicLink();
+  return found && isThere ? contentName(modeOf(found), await hashAt(path, found)) : null;
+}
+
+async function hashAt(path: string, found: Stats): Promise<string> {
   const hash = blobHash(found.size);
-  if (wanted.mode === LINK) hash.update(await readlink(path, { encoding: 'buffer' }));
+  if (found.isSymbolicLink()) hash.update(await readlink(path, { encoding: 'buffer' }));
   else for await (const part of createReadStream(path)) hash.update(part as Buffer);
-  return hash.digest('hex') === wanted.hash;
+  return hash.digest('hex');
 }

@@ -4,7 +4,7 @@ import { storageError } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
 import { compareTrees } from './compareTrees';
 import { readContentName } from './contentName';
-import { LARGE } from './foundFiles';
+import { FILE, LARGE } from './foundFiles';
 import { recordFolder } from './recordFolder';
 import { removeLeftOvers, restoreFiles } from './restoreFiles';
 import type { Snapshots } from './snapshots';
@@ -53,6 +53,14 @@ export function createSnapshots({ stateDir }: Pick<HostCore, 'stateDir'>): Snaps
         if (!content) return UNKNOWN;
         if (content.mode === LARGE) return failure('This file is too large to be kept.');
         return store.git(['cat-file', 'blob', content.hash]);
+      }),
+    keep: (folder, text, replaced) =>
+      within<{ readonly content: string }>(folder, async (store) => {
+        const mode = readContentName(replaced ?? '')?.mode ?? FILE;
+        const args = ['hash-object', '-w', '--no-filters', '--stdin'];
+        const stored = await store.git(args, { input: text });
+        if (!stored.success) return stored;
+        return { success: true, content: `${mode}:${stored.bytes.toString().trim()}` };
       }),
     restore: (folder, wanted, unless, options) =>
       within(folder, (store) => restoreFiles(store, folder, wanted, unless, options)),

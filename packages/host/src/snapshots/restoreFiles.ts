@@ -120,7 +120,7 @@ async function isNearlyFull(folder: string): Promise<boolean> {
 }
 
 /** Paths come from pages: none may lead out of the folder or into git's data. */
-function isInside(path: string): boolean {
+export function isInside(path: string): boolean {
   const isPlain = posix.normalize(path) === path && !/^\/|\/$|\0/.test(path);
   return isPlain && !path.split('/').some((part) => /^(\.|\.\.|\.git)$/i.test(part));
 }

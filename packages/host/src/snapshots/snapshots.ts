@@ -44,6 +44,12 @@ export interface Snapshots {
   changes(folder: string, before: string, after: string): Promise<GitResult<Changed>>;
   /** Fails for files above 100 MB, whose content is not kept. */
   read(folder: string, content: string): Promise<GitResult<{ readonly bytes: Buffer }>>;
+  /** Stores a new content, so that `restore` can write it. It takes the mode of the content that it replaces. */
+  keep(
+    folder: string,
+    text: string,
+    replaced: string | null,
+  ): Promise<GitResult<{ readonly content: string }>>;
   /**
    * Brings files back to how they were. A file that holds neither that nor what `unless` says for it was changed by
    * somebody else since, and is skipped. Without an entry in `unless`, it must not exist.

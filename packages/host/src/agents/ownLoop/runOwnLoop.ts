@@ -6,6 +6,7 @@ import { endProcessesOf, newRun } from '../program/runProcesses';
 import { picturesOf } from '../prompt';
 import { createReplyText } from '../replyText';
 import { type Completion, complete, type ToolCall } from './complete';
+import { createSuggestionReader, selectedFiles, systemTextWithoutTools } from './suggestions';
 import { runTool, toolsFor } from './tools';
 
 const MOST_STEPS = 150;
@@ -47,18 +48,28 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
   const { access = {}, modelId, parameters, signal, may } = order;
   const run = newRun();
   const reply = createReplyText();
-  const system = systemText(order);
-  const messages: object[] = [
-    ...(system ? [{ role: 'system', content: system }] : []),
-    ...(await Promise.all(order.messages.map(messageOf))),
-  ];
+  const conversation: object[] = await Promise.all(order.messages.map(messageOf));
+  let system = systemText(order);
   let tools = toolsFor(may);
+  let toolOrder = order;
+  let suggestions: ReturnType<typeof createSuggestionReader> | undefined;
+
+  /** The model can still talk about the project, and suggest changes. */
+  async function* goOnWithoutTools(): AsyncGenerator<AgentEvent, void, void> {
+    const known = await selectedFiles(order);
+    system = systemTextWithoutTools(order, known);
+    tools = [];
+    // Some models call tools that they were not offered.
+    toolOrder = { ...order, may: { edit: false, run: 'never', network: false } };
+    if (may.edit) suggestions = createSuggestionReader(known);
+    yield { kind: 'suggested', changes: [] };
+  }
 
   async function* ask(): AsyncGenerator<AgentEvent, Completion | AgentFailure, void> {
     for (let tries = 1; ; tries += 1) {
       const body = {
         model: modelId,
-        messages,
+        messages: [...(system ? [{ role: 'system', content: system }] : []), ...conversation],
         ...(tools.length > 0 && { tools }),
         ...(parameters.effort && { reasoning_effort: parameters.effort }),
       };
@@ -76,7 +87,8 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
           }
           if (!hasText) reply.begin();
           hasText = true;
-          const text = reply.add(value.text);
+          const added = reply.add(value.text);
+          const text = suggestions ? suggestions.add(added) : added;
           if (text) yield { kind: 'text', text };
           continue;
         }
@@ -86,8 +98,7 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
         }
         if (signal.aborted) return CANCELLED;
         if (tools.length > 0 && /not support (tools|function)/i.test(value.error)) {
-          // The model can still talk about the project.
-          tools = [];
+          yield* goOnWithoutTools();
           break;
         }
         if (value.errorKind !== 'network' || !hasText || tries >= MOST_TRIES) return value;
@@ -103,7 +114,7 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
     const callId = randomUUID();
     const detail = detailOf(call.arguments);
     yield { kind: 'activity', phase: 'tool-start', tool: name, callId, detail };
-    const work = runTool(name, call.arguments, order, run);
+    const work = runTool(name, call.arguments, toolOrder, run);
     for (;;) {
       const { done, value } = await work.next();
       if (!done) {
@@ -117,9 +128,18 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
     }
   }
 
+  /** What looked like a suggestion until the end is text, if it was none. */
+  function* endSuggestions(isWhole: boolean): Generator<AgentEvent, void, void> {
+    const { text = '', changes = [] } = suggestions?.end(isWhole) ?? {};
+    if (text) yield { kind: 'text', text };
+    if (changes.length > 0) yield { kind: 'suggested', changes };
+  }
+
   try {
+    if (access.isTextOnly && tools.length > 0) yield* goOnWithoutTools();
     for (let step = 0; step < MOST_STEPS; step += 1) {
       const answer = yield* ask();
+      yield* endSuggestions(answer.success && !answer.isCut);
       if (!answer.success) return answer;
       const { text, calls, promptTokens, outputTokens } = answer;
       yield { kind: 'usage', promptTokens, inputTokens: promptTokens, outputTokens };
@@ -132,10 +152,10 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
         type: 'function',
         function: { name, arguments: given },
       }));
-      messages.push({ role: 'assistant', content: text, tool_calls: made });
+      conversation.push({ role: 'assistant', content: text, tool_calls: made });
       for (const call of calls) {
         if (signal.aborted) return CANCELLED;
-        messages.push(yield* use(call));
+        conversation.push(yield* use(call));
       }
     }
     return failed('unknown', `The agent did not finish within ${MOST_STEPS} steps.`);
