@@ -55,6 +55,8 @@ export interface ChatMessageRecord {
   readonly contextPaths?: readonly string[];
   /** Only when the user chose a mode for this message alone. */
   readonly sentMode?: ChatTurnMode;
+  /** Earlier messages in whose place it was sent. Another window may still have them. */
+  readonly replaces?: readonly string[];
 
   // The rest belongs to replies.
   /** The mode in which the turn ran. */

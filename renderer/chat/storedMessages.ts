@@ -21,7 +21,7 @@ const isWorthKeeping = (message: ChatMessageRecord): boolean =>
 
 /** Unchanged records have the same stored form, so that the store sees at once what to save. */
 const storedForms = new WeakMap<ChatMessageRecord, ChatMessageRecord>();
-function storedForm(message: ChatMessageRecord): ChatMessageRecord {
+export function storedForm(message: ChatMessageRecord): ChatMessageRecord {
   const known = storedForms.get(message);
   if (known) return known;
   const { mode: _mode, approved, actionEvent: _event, hidden: _hidden, ...rest } = message;

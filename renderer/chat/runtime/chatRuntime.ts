@@ -104,6 +104,11 @@ export interface ChatRuntime {
 
   /** The stored thread, joined with the turns that ended while no page showed the chat. */
   readonly adoptTurns: (messages: readonly ChatMessageRecord[]) => void;
+  /** Takes over what another window has stored. `before` is the stored thread as this window knew it. */
+  readonly joinStored: (
+    before: readonly ChatMessageRecord[],
+    now: readonly ChatMessageRecord[],
+  ) => void;
   /** Without file ids, all files are kept. Without a message id, the latest pending change is meant. */
   readonly approveLast: (fileIds?: readonly string[], messageId?: string) => Promise<void>;
   readonly rejectLast: (messageId?: string) => Promise<void>;

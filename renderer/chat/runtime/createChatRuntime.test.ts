@@ -1,4 +1,6 @@
+import type { ChatTurnRequest } from '@brenvik/shared-types';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { messagesForStorage } from '../storedMessages';
 import { settled, startFakeChat } from '../testing/fakeChat';
 import { changeChatDraft, chatDraft } from './chatDrafts';
 
@@ -183,6 +185,7 @@ test('a stop gives waiting texts back, and holds what is more than a text', asyn
   chat.cancel();
   chat.cancel();
   turns[0]?.tell(text('llo'));
+  expect(page.lines[1]).toBe('assistant: He');
   expect(bridge.callsOf('providers.cancelChat')).toHaveLength(1);
   expect(page.state).toMatchObject({ isBusy: true, stage: 'idle', queuePaused: true });
   expect(chatDraft(sessionId).snapshot()).toMatchObject({
@@ -191,7 +194,7 @@ test('a stop gives waiting texts back, and holds what is more than a text', asyn
   });
   await turns[0]?.end({ success: false, errorKind: 'cancelled', proposal: live('a.md') });
   expect(await sent).toBe('cancelled');
-  expect(page.lines[1]).toBe('assistant: He');
+  expect(page.lines[1]).toBe('assistant: Hello');
   expect(page.state.messages[1]).toMatchObject({ errorKind: 'cancelled', proposal: live('a.md') });
   bridge.answer('providers.restoreChatBaseline', { success: true, restored: [], skipped: [] });
   await chat.rejectLast();
@@ -456,4 +459,58 @@ test('queued messages wait until the turns that ended unseen are in the thread',
   expect(turns).toHaveLength(1);
   changeChatDraft(sessionId, { queue: [] });
   later.close();
+});
+
+test('a second window follows a turn, gets its question, and sends nothing away', async () => {
+  const { chat, turns, page, open } = startFakeChat();
+  const other = open([]);
+  await settled();
+  void chat.send('Hello');
+  await settled();
+  turns[0]?.tell(streaming, text('Hi'));
+  expect(other.lines).toEqual([]);
+  other.chat.joinStored([], messagesForStorage(page.state.messages.slice(0, 1)));
+  await settled();
+  turns[0]?.tell(text(' there'));
+  await settled();
+  expect(other.lines).toEqual(['user: Hello', 'assistant: Hi there']);
+  expect(other.state.isBusy).toBe(true);
+  await turns[0]?.end({ proposal: live('a.md') });
+  expect(other.state).toMatchObject({ isBusy: false, messages: [{}, { proposal: {} }] });
+  expect(other.state.messages.map(({ id }) => id)).toEqual(page.state.messages.map(({ id }) => id));
+
+  // What is stored here is a part of what the other window has.
+  const stored = messagesForStorage(page.state.messages);
+  void chat.send('And?');
+  await settled();
+  const { messages } = page.state;
+  chat.joinStored(stored, stored);
+  expect(page.state.messages).toBe(messages);
+  await turns[1]?.end({ content: 'ok' });
+});
+
+test('a turn outlives the connection to the host', async () => {
+  const { chat, bridge, turns, page, play } = startFakeChat();
+  let loseConnection = () => {};
+  const lost = new Promise((_, reject) => {
+    loseConnection = () => reject(new Error('The connection was lost'));
+  });
+  bridge.answer('providers.chat', (request: ChatTurnRequest) =>
+    Promise.race([play(request), lost]),
+  );
+  const sent = chat.send('Hello');
+  await settled();
+  turns[0]?.tell(streaming, text('Hi'));
+  loseConnection();
+  await settled();
+  expect(page.state.isBusy).toBe(true);
+  turns[0]?.tell(text(' there'));
+  await turns[0]?.end({ proposal: live('a.md') });
+  expect(await sent).toBe('awaiting-approval');
+  expect(page.lines[1]).toBe('assistant: Hi there');
+
+  // A host that was started anew knows nothing of it.
+  bridge.answer('providers.chat', () => lost);
+  expect(await chat.send('And?')).toBe('failed');
+  expect(page.lines.at(-1)).toBe('assistant:  | The connection was lost');
 });

@@ -1,6 +1,7 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
 import { bridge } from '../../app/bridge';
 import type { ChatMessageRecord } from '../chatMessage';
+import { joinStored } from '../joinThreads';
 import type { ChatContext } from './chatContext';
 import { changeChatDraft, chatDraft } from './chatDrafts';
 import type { ChatRuntime, ChatRuntimeOptions, ChatTurnOutcome, SendOptions } from './chatRuntime';
@@ -32,9 +33,9 @@ export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
   const draft = chatDraft(sessionId);
   const follower = followTurns(chat);
   const decisions = decideChanges(chat);
-  const cancel = (requestId?: string) => stopTurns(chat, follower, requestId);
+  const cancel = (requestId?: string) => stopTurns(chat, requestId);
   const plans = runPlans(chat, {
-    send: (message) => sendTurn(chat, message),
+    send: (message) => sendTurn(chat, follower, message),
     stop: cancel,
     keep: decisions.keep,
   });
@@ -51,7 +52,7 @@ export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
     if (isEmpty || !providerId || !modelId) return 'ignored';
     if (hidden) {
       if (waits && thread.isBusy) return 'ignored';
-      return sendTurn(chat, { ...message, text: words });
+      return sendTurn(chat, follower, { ...message, text: words });
     }
     thread.setFlags({ queuePaused: false });
     if (waits && thread.isBusy) {
@@ -60,7 +61,7 @@ export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
       return 'queued';
     }
     changeChatDraft(sessionId, { text: '' });
-    return sendTurn(chat, { ...message, text: words });
+    return sendTurn(chat, follower, { ...message, text: words });
   }
 
   /** Sends a waiting message. What the user is writing meanwhile stays. */
@@ -70,7 +71,7 @@ export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
     if (!message) return;
     const { id: _id, ...content } = message;
     changeChatDraft(sessionId, { queue: queue.filter((one) => one !== message) });
-    void sendTurn(chat, content);
+    void sendTurn(chat, follower, content);
   }
   let drain: ReturnType<typeof setTimeout> | undefined;
   /** A plan goes on as soon as its step has ended. The queue lets it go first. */
@@ -95,16 +96,21 @@ export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
   ): Promise<void> {
     const { sentMode: mode, hidden, attachments, contextPaths } = cut.target;
     const whole = thread.messages;
-    const dropped = whole.slice(cut.before.length).flatMap(({ requestId }) => requestId ?? []);
+    const dropped = whole.slice(cut.before.length);
+    const requests = dropped.flatMap(({ requestId }) => requestId ?? []);
     thread.change(() => cut.before);
-    const sending = sendTurn(chat, { text: text.trim(), mode, hidden, attachments, contextPaths });
+    const sending = sendTurn(chat, follower, {
+      ...{ text: text.trim(), mode, hidden, attachments, contextPaths },
+      replaces: dropped.flatMap(({ id, replaces = [] }) => [id, ...replaces]),
+    });
     const isSent = thread.messages !== cut.before;
     if (!isSent) {
       thread.change(() => whole);
       return;
     }
-    // The host would bring them back with the next opening of the chat.
-    bridge.providers.claimChatJournal?.(sessionId, dropped)?.catch(() => {});
+    // The host would bring them back.
+    thread.forget(requests);
+    bridge.providers.claimChatJournal?.(sessionId, requests)?.catch(() => {});
     await sending;
   }
   const canSendAgain = () => !thread.isBusy && Boolean(setup().providerId && setup().modelId);
@@ -120,20 +126,18 @@ export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
   }
 
   function connect(): Stop {
-    const visit = new AbortController();
+    const visit = follower.connect();
     const begin = async () => {
-      if (sessionId)
-        await Promise.allSettled([follower.recover(visit.signal), waitForAdoption(visit.signal)]);
+      if (sessionId) await Promise.all([follower.recover(), waitForAdoption(visit.signal)]);
       if (visit.signal.aborted) return;
       isReady = true;
       drainQueue();
     };
     const stops = [
-      bridge.providers.onChatEvent?.(follower.hear) ?? (() => {}),
+      visit.stop,
       thread.state.subscribe(drainQueue),
       draft.subscribe(drainQueue),
       () => {
-        visit.abort();
         isReady = false;
         plans.leave();
         thread.pause();
@@ -159,6 +163,10 @@ export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
     adoptTurns(messages) {
       onAdopted();
       thread.change((known) => adoptReplies(known, messages));
+    },
+    joinStored(before, now) {
+      thread.change((ours) => joinStored(ours, before, now, thread.live));
+      follower.takeUpNewcomers();
     },
     async approveLast(fileIds, messageId) {
       const decision = await decisions.keep(fileIds, messageId);

@@ -20,8 +20,6 @@ export interface LiveTurn {
   readonly replyId: string;
   /** The agent's own task list is not shown while the turn works on a step of a plan. */
   readonly hidesPlan: boolean;
-  /** Taken up from the host: no call of this page waits for its end. */
-  readonly isRecovered: boolean;
   readonly stopping: AbortController;
 }
 
@@ -42,6 +40,8 @@ export function createThread(stored: Messages) {
   /** Stopped turns whose call has not returned. */
   const stopping = new Set<string>();
   const endedSteps = new Map<string, Steps>();
+  /** Requests that this page has followed or dropped. The host may still name them. */
+  const known = new Set<string>();
   let flags: Flags = { approvalInFlight: false, queuePaused: false, planRunning: false };
   let cancelFrame: Stop | undefined;
   const state = createStore<ChatRuntimeState>({
@@ -131,12 +131,19 @@ export function createThread(stored: Messages) {
       flags = { ...flags, ...changes };
       publish();
     },
+    knows: (requestId: string): boolean => known.has(requestId),
+    forget(requestIds: readonly string[]): void {
+      for (const requestId of requestIds) known.add(requestId);
+    },
     /** The messages show `turn` already. */
-    follow(turn: LiveTurn): void {
-      const { requestId } = turn.turn;
+    follow(followed: Omit<LiveTurn, 'stopping'>): LiveTurn {
+      const { requestId } = followed.turn;
+      const turn = { ...followed, stopping: new AbortController() };
+      known.add(requestId);
       live.set(requestId, turn);
       shown.set(requestId, turn.turn);
       publish();
+      return turn;
     },
     /** Takes what an event has made of a turn. It is shown with the next frame. */
     stream(followed: LiveTurn, turn: ChatSnapshotTurn): void {

@@ -18,15 +18,17 @@ export function seqDecision(last: number, seq: number): 'apply' | 'duplicate' | 
   return seq === last + 1 ? 'apply' : 'gap';
 }
 
-/** Longer than the host gives an agent to end. */
-const STOP_PATIENCE_MS = 10_000;
+/** The end of a turn can be lost with the connection to the host. */
+const LOOK_AGAIN_MS = 10_000;
+/** A turn of another window waits this long for the message that it answers. */
+const QUESTION_PATIENCE_MS = 1500;
 
 /** Follows the turns of the host: their events, and those that were under way before this page showed the chat. */
 export function followTurns({ thread, sessionId }: ChatContext) {
-  /** Turns that are over for this page. Late events do not bring them back. */
-  const over = new Set<string>();
-  /** Recovered turns that were stopped here, with what happens at their end. */
-  const stopped = new Map<string, () => void>();
+  /** By request, what is to happen when a turn ends whose result comes to no call of this page. */
+  const endings = new Map<string, () => void>();
+  let newcomer: ReturnType<typeof setTimeout> | undefined;
+  let visit = new AbortController();
 
   const readTurns = async (): Promise<readonly ChatSnapshotTurn[] | undefined> =>
     // Without an answer, the page goes on with what it has heard.
@@ -34,30 +36,41 @@ export function followTurns({ thread, sessionId }: ChatContext) {
 
   function hear(event: ChatStreamEvent): void {
     if (!sessionId || event.sessionId !== sessionId) return;
-    const { requestId, seq } = event;
     if (event.kind === 'action') {
-      const { status, summary, detail } = event;
-      const target =
-        thread.live.get(requestId)?.replyId ??
-        thread.messages.find(({ requestedAction }) => requestedAction?.requestId === requestId)?.id;
-      if (target)
-        thread.changeMessage(target, (message) => ({
-          ...message,
-          actionEvent: { status, summary, detail },
-        }));
+      noteAction(event);
       return;
     }
+    const { requestId, seq } = event;
+    const isEnd = event.kind === 'status' && !isChatTurnLive(event);
     const live = thread.live.get(requestId);
-    if (!live) {
-      if (event.kind === 'status' && !isChatTurnLive(event)) stopped.get(requestId)?.();
-      return;
+    if (live) {
+      const decision = seqDecision(live.turn.seq, seq);
+      if (decision === 'duplicate') return;
+      thread.stream(live, { ...foldChatTurn(live.turn, event), seq });
+      if (decision === 'gap') void readAgain(live);
+      if (isEnd) closeTurn(live);
+      else if (event.kind !== 'text' && event.kind !== 'activity') thread.publish();
+    } else if (!isEnd && !thread.knows(requestId)) {
+      // Another window has sent a message. It arrives with the stored thread.
+      newcomer ??= setTimeout(takeUpNewcomers, QUESTION_PATIENCE_MS);
     }
-    const decision = seqDecision(live.turn.seq, seq);
-    if (decision === 'duplicate') return;
-    thread.stream(live, { ...foldChatTurn(live.turn, event), seq });
-    if (decision === 'gap') void readAgain(live);
-    if (event.kind === 'status' || event.kind.startsWith('permission')) thread.publish();
-    if (!isChatTurnLive(live.turn)) end(live);
+    if (isEnd) endings.get(requestId)?.();
+  }
+  function takeUpNewcomers(): void {
+    if (newcomer === undefined) return;
+    clearTimeout(newcomer);
+    newcomer = undefined;
+    void recover();
+  }
+
+  function noteAction(event: ChatStreamEvent & { readonly kind: 'action' }): void {
+    const { requestId, status, summary, detail } = event;
+    const target =
+      thread.live.get(requestId)?.replyId ??
+      thread.messages.find(({ requestedAction }) => requestedAction?.requestId === requestId)?.id;
+    if (!target) return;
+    const actionEvent = { status, summary, detail };
+    thread.changeMessage(target, (message) => ({ ...message, actionEvent }));
   }
 
   async function readAgain(live: LiveTurn): Promise<void> {
@@ -66,103 +79,127 @@ export function followTurns({ thread, sessionId }: ChatContext) {
     // It may be older than what came meanwhile.
     if (!turn || thread.live.get(requestId) !== live || turn.seq < live.turn.seq) return;
     thread.stream(live, turn);
+    if (!isChatTurnLive(turn)) closeTurn(live);
   }
 
-  function end(live: LiveTurn): void {
-    const { requestId, stage, permissions } = live.turn;
-    if (permissions.length > 0) thread.stream(live, { ...live.turn, permissions: [] });
+  /** Nothing in the turn is open any more. */
+  function closeTurn(live: LiveTurn): void {
+    thread.stream(live, { ...live.turn, permissions: [] });
+    const planState = live.turn.stage === 'done' ? 'completed' : 'discarded';
     thread.changeMessage(live.replyId, (reply) =>
-      reply.planState === 'observing'
-        ? { ...reply, planState: stage === 'done' ? 'completed' : 'discarded' }
-        : reply,
+      reply.planState === 'observing' ? { ...reply, planState } : reply,
     );
-    if (live.isRecovered) void settle(live).finally(() => leave(requestId));
-  }
-  function leave(requestId: string): void {
-    over.add(requestId);
-    thread.leave(requestId);
   }
 
-  /** No call of this page gets the result of a recovered turn. The journal has it. */
-  async function settle({ turn, replyId, stopping }: LiveTurn): Promise<void> {
+  function untilEnded(requestId: string): Promise<void> {
+    return new Promise((resolve) => {
+      const end = () => {
+        clearInterval(watch);
+        endings.delete(requestId);
+        resolve();
+      };
+      async function look(): Promise<void> {
+        const turns = await readTurns();
+        const turn = turns?.find((one) => one.requestId === requestId);
+        if (turns && !(turn && isChatTurnLive(turn))) end();
+      }
+      const watch = setInterval(look, LOOK_AGAIN_MS);
+      endings.set(requestId, end);
+      visit.signal.addEventListener('abort', () => clearInterval(watch), { once: true });
+      void look();
+    });
+  }
+
+  /** Takes the end of a turn from the journal. False when the host knows nothing of it. */
+  async function settle({ turn, replyId, stopping }: LiveTurn): Promise<boolean> {
+    const { requestId, startedAt, steps } = turn;
     const journal = await bridge.providers.chatJournal?.(sessionId)?.catch(() => []);
-    const entry = journal?.find(({ requestId }) => requestId === turn.requestId);
+    const entry = journal?.find((one) => one.requestId === requestId);
     thread.changeMessage(replyId, (reply) => {
-      const { startedAt, steps } = turn;
       const ended: ChatMessageRecord = {
         ...reply,
         trace: { startedAt, steps, endedAt: Date.now() },
         ...(entry && journalFields(entry)),
       };
-      if (stopping.signal.aborted || turn.stage === 'cancelled') return stoppedReply(ended);
+      const isStopped = stopping.signal.aborted || entry?.errorKind === 'cancelled';
+      if (isStopped) return stoppedReply(ended);
       if (ended.planStep) return ended;
       const written = planFieldsFor({ ...ended, mode: turn.permissionMode });
       const { planState } = reply;
       const keepsState = planState && planState !== 'observing';
       return { ...ended, ...written, ...(written.plan && keepsState && { planState }) };
     });
+    return entry !== undefined;
   }
 
-  /** The host ends a stopped turn a little later, and then knows what the turn has changed. */
-  function stopRecovered(live: LiveTurn): void {
-    const { requestId } = live.turn;
-    thread.changeMessage(live.replyId, stoppedReply);
-    const finish = () => {
-      clearTimeout(patience);
-      if (!stopped.delete(requestId)) return;
-      void settle(live).finally(() => leave(requestId));
-    };
-    const patience = setTimeout(finish, STOP_PATIENCE_MS);
-    stopped.set(requestId, finish);
-  }
-
-  /** Takes up the turns that the host works on or has just ended. */
-  async function recover(signal: AbortSignal): Promise<void> {
+  /** Takes up the turns that the host works on, and those that have ended lately. */
+  async function recover(): Promise<void> {
+    const { signal } = visit;
     const turns = await readTurns();
-    if (!turns?.length || signal.aborted) return;
-    const known = { has: (id: string) => thread.live.has(id) || over.has(id) };
-    const found = recoverableTurns(thread.messages, turns, known);
+    if (!turns || signal.aborted) return;
+    const found = recoverableTurns(thread.messages, turns, thread.knows);
     if (found.length === 0) return;
     thread.change((messages) => withSnapshotTurns(messages, found));
-    const live = found.filter(isChatTurnLive);
-    for (const turn of found)
-      if (!isChatTurnLive(turn) && turn.steps.length > 0)
-        thread.keepSteps(turn.requestId, turn.steps);
-    for (const turn of live) {
+    for (const turn of found) {
       const reply = thread.messages.find(({ requestId }) => requestId === turn.requestId);
       if (!reply) continue;
-      thread.follow({
-        ...{ turn, replyId: reply.id, isRecovered: true, stopping: new AbortController() },
-        hidesPlan: reply.planStep !== undefined,
-      });
+      if (!isChatTurnLive(turn)) {
+        thread.keepSteps(turn.requestId, turn.steps);
+        continue;
+      }
+      const live = { turn, replyId: reply.id, hidesPlan: reply.planStep !== undefined };
+      void finish(thread.follow(live));
     }
     thread.publish();
-    if (live.length === 0) return;
-    // Some may have ended before their events could be followed.
-    const later = await readTurns();
-    if (!later) return;
-    for (const { requestId } of live) {
-      const followed = thread.live.get(requestId);
-      const now = later.find((turn) => turn.requestId === requestId);
-      if (!followed?.isRecovered || (now && isChatTurnLive(now))) continue;
-      if (isChatTurnLive(followed.turn)) {
-        await settle(followed);
-        leave(requestId);
+  }
+  async function finish(live: LiveTurn): Promise<void> {
+    const { requestId } = live.turn;
+    await untilEnded(requestId);
+    await settle(live);
+    thread.leave(requestId);
+  }
+
+  return {
+    recover,
+    takeUpNewcomers,
+    connect() {
+      visit = new AbortController();
+      const { signal } = visit;
+      const stop = bridge.providers.onChatEvent?.(hear);
+      return {
+        signal,
+        stop() {
+          visit.abort();
+          clearTimeout(newcomer);
+          newcomer = undefined;
+          stop?.();
+        },
+      };
+    },
+    /**
+     * The connection was lost while a turn ran. The host goes on with it, or has its end in the journal. False when it
+     * knows nothing of the turn.
+     */
+    async regain(live: LiveTurn): Promise<boolean> {
+      const { requestId } = live.turn;
+      const turn = (await readTurns())?.find((one) => one.requestId === requestId);
+      if (turn && isChatTurnLive(turn)) {
+        if (live.stopping.signal.aborted) bridge.providers.cancelChat(requestId).catch(() => {});
+        else thread.stream(live, turn);
+        await untilEnded(requestId);
       }
-    }
-  }
-
-  function answer(questionId: string, allow: boolean): void {
-    for (const live of thread.live.values()) {
-      const { requestId, permissions } = live.turn;
-      const left = permissions.filter((question) => question.questionId !== questionId);
-      if (left.length === permissions.length) continue;
-      thread.stream(live, { ...live.turn, permissions: left });
-      thread.publish();
-      bridge.providers.answerChatPermission(requestId, questionId, allow).catch(() => {});
-    }
-  }
-
-  return { hear, recover, stopRecovered, answer };
+      return settle(live);
+    },
+    answer(questionId: string, allow: boolean): void {
+      for (const live of thread.live.values()) {
+        const { requestId, permissions } = live.turn;
+        const left = permissions.filter((question) => question.questionId !== questionId);
+        if (left.length === permissions.length) continue;
+        thread.stream(live, { ...live.turn, permissions: left });
+        thread.publish();
+        bridge.providers.answerChatPermission(requestId, questionId, allow).catch(() => {});
+      }
+    },
+  };
 }
 export type TurnFollower = ReturnType<typeof followTurns>;

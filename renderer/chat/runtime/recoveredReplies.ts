@@ -16,12 +16,12 @@ const replyTo = (thread: Messages, requestId: string) =>
 export function recoverableTurns(
   thread: Messages,
   turns: readonly ChatSnapshotTurn[],
-  followed: { readonly has: (requestId: string) => boolean },
+  isKnown: (requestId: string) => boolean,
 ): readonly ChatSnapshotTurn[] {
   const texts = new Set(thread.map(({ role, content }) => role === 'assistant' && content));
   return turns.filter((turn) => {
     const { requestId, content, error, errorKind } = turn;
-    if (followed.has(requestId)) return false;
+    if (isKnown(requestId)) return false;
     if (isChatTurnLive(turn)) return true;
     if (errorKind === 'cancelled' || !(content.trim() || error)) return false;
     return Boolean(replyTo(thread, requestId)) || !content || !texts.has(content);

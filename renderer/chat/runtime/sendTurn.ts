@@ -1,10 +1,11 @@
-import { type ChatSnapshotTurn, type ChatTurnMode, messageOf } from '@brenvik/shared-types';
+import { type ChatSnapshotTurn, messageOf } from '@brenvik/shared-types';
 import { bridge } from '../../app/bridge';
 import type { ChatMessageRecord } from '../chatMessage';
 import type { ChatContext } from './chatContext';
 import type { ChatTurnOutcome, SendOptions } from './chatRuntime';
 import type { LiveTurn } from './createThread';
 import { foldHistory } from './foldHistory';
+import type { TurnFollower } from './followTurns';
 import {
   cleanPaths,
   type OpenHistory,
@@ -13,18 +14,20 @@ import {
   reusableCliSession,
   splitFold,
 } from './historyWindow';
-import { settledReply, stoppedReply } from './settledReply';
+import { outcomeOf, settledReply, stoppedReply } from './settledReply';
 
 const FOLDING = "Summarising earlier turns so the thread fits the model's context…";
 
 export interface TurnMessage extends Omit<SendOptions, 'queue'> {
   readonly text: string;
+  readonly replaces?: readonly string[];
 }
 
 /** Sends a message and answers when its turn has ended. */
 export async function sendTurn(
   chat: ChatContext,
-  { text, mode: sentMode, hidden, planStep, onStart, ...more }: TurnMessage,
+  follower: TurnFollower,
+  { text, mode: sentMode, hidden, replaces, planStep, onStart, ...more }: TurnMessage,
 ): Promise<ChatTurnOutcome> {
   const { thread, sessionId, projectPath } = chat;
   const setup = chat.setup();
@@ -40,7 +43,7 @@ export async function sendTurn(
   const before = thread.messages;
   const message: ChatMessageRecord = {
     ...{ id: crypto.randomUUID(), role: 'user', content: text, createdAt: startedAt },
-    ...{ hidden, attachments, sentMode },
+    ...{ hidden, attachments, sentMode, replaces },
     contextPaths: contextPaths.length > 0 ? contextPaths : undefined,
   };
   const reply: ChatMessageRecord = {
@@ -48,9 +51,12 @@ export async function sendTurn(
     ...{ id: requestId, role: 'assistant', content: '', createdAt: startedAt },
     ...{ mode, requestId, planStep, trace: { startedAt, steps: [] } },
   };
-  const live = liveTurn({ requestId, mode, providerId, modelId, startedAt }, hidden);
   thread.change((messages) => [...messages, message, reply]);
-  thread.follow(live);
+  const turn: ChatSnapshotTurn = {
+    ...{ requestId, permissionMode: mode, providerId, modelId, startedAt },
+    ...{ stage: 'streaming', seq: 0, content: '', segments: [], steps: [], permissions: [] },
+  };
+  const live = thread.follow({ turn, replyId: requestId, hidesPlan: hidden === true });
   onStart?.(requestId);
 
   const resume = reusableCliSession(chat.cliSession.get(), setup, before);
@@ -78,8 +84,7 @@ export async function sendTurn(
     const isStopped = live.stopping.signal.aborted || result.errorKind === 'cancelled';
     let outcome: ChatTurnOutcome = 'cancelled';
     thread.changeMessage(requestId, (streamed) => {
-      const { steps } = live.turn;
-      const end = { result, mode, isStopped, startedAt, steps, chat: setup };
+      const end = { result, turn: live.turn, mode, isStopped, chat: setup };
       const settled = settledReply(streamed, end);
       outcome = settled.outcome;
       return settled.reply;
@@ -92,6 +97,8 @@ export async function sendTurn(
     }
     return outcome;
   } catch (error) {
+    if (await follower.regain(live))
+      return outcomeOf(thread.messages.find(({ id }) => id === requestId));
     thread.changeMessage(requestId, (unanswered) => ({
       ...unanswered,
       trace: { startedAt, endedAt: Date.now(), steps: live.turn.steps },
@@ -101,25 +108,6 @@ export async function sendTurn(
   } finally {
     thread.leave(requestId);
   }
-}
-
-function liveTurn(
-  turn: Pick<ChatSnapshotTurn, 'requestId' | 'providerId' | 'modelId' | 'startedAt'> & {
-    readonly mode: ChatTurnMode;
-  },
-  hidesPlan = false,
-): LiveTurn {
-  const { mode: permissionMode, ...named } = turn;
-  return {
-    turn: {
-      ...{ ...named, permissionMode, stage: 'streaming', seq: 0 },
-      ...{ content: '', segments: [], steps: [], permissions: [] },
-    },
-    replyId: turn.requestId,
-    hidesPlan,
-    isRecovered: false,
-    stopping: new AbortController(),
-  };
 }
 
 /** What is sent of a history: older messages are folded into a summary when the model's window needs it. */

@@ -1,8 +1,10 @@
-import type {
-  ChatTurnMode,
-  ChatTurnResult,
-  RequestedAction,
-  TraceActivityStep,
+import {
+  type ChatSnapshotTurn,
+  type ChatTurnMode,
+  type ChatTurnResult,
+  foldChatTurn,
+  type RequestedAction,
+  type TraceActivityStep,
 } from '@brenvik/shared-types';
 import { counted } from '../../app/format';
 import { chatErrorText } from '../chatErrors';
@@ -12,10 +14,10 @@ import { planFieldsFor } from './planReader';
 
 interface TurnEnd {
   readonly result: ChatTurnResult;
+  /** The turn as its events have left it. */
+  readonly turn: ChatSnapshotTurn;
   readonly mode: ChatTurnMode;
   readonly isStopped: boolean;
-  readonly startedAt: number;
-  readonly steps: readonly TraceActivityStep[];
   /** What the result leaves out is the chat's own. */
   readonly chat: {
     readonly cwd: string;
@@ -44,19 +46,29 @@ function emptyReplyText(steps: readonly TraceActivityStep[]): string {
 }
 
 export function stoppedReply(reply: ChatMessageRecord): ChatMessageRecord {
-  const error = reply.content.trim() ? reply.error : 'Stopped.';
+  const error = reply.content.trim() ? undefined : 'Stopped.';
   return { ...reply, errorKind: 'cancelled', error };
+}
+
+/** After a stop, the page hears no more events. The result still has the last words. */
+function wholeText({ turn, result }: TurnEnd): Pick<ChatMessageRecord, 'content' | 'segments'> {
+  const { content, segments } = result.content.startsWith(turn.content)
+    ? foldChatTurn(turn, { kind: 'text', text: result.content.slice(turn.content.length) })
+    : turn;
+  return { content, segments: content ? segments : undefined };
 }
 
 /** The reply when its turn has ended, and how the turn counts. */
 export function settledReply(
   reply: ChatMessageRecord,
-  { result, mode, isStopped, startedAt, steps, chat }: TurnEnd,
+  end: TurnEnd,
 ): { readonly reply: ChatMessageRecord; readonly outcome: ChatTurnOutcome } {
+  const { result, turn, mode, isStopped, chat } = end;
   const { proposal, changed, changedPatch, checkpoint, requestedAction } = result;
-  const common = {
-    ...reply,
-    ...{ trace: traceOf(startedAt, steps), proposal, changed, changedPatch, checkpoint },
+  const streamed = wholeText(end);
+  const common: ChatMessageRecord = {
+    ...{ ...reply, ...streamed, proposal, changed, changedPatch, checkpoint },
+    trace: traceOf(turn.startedAt, turn.steps),
     worktreePath: result.worktreePath ?? chat.cwd,
   };
   if (isStopped) return { reply: stoppedReply(common), outcome: 'cancelled' };
@@ -69,17 +81,19 @@ export function settledReply(
     };
   }
 
-  const content = result.content || reply.content;
+  const content = result.content || streamed.content;
   const hasResult = content.trim() || proposal || changed?.length || requestedAction;
-  if (!hasResult) return { reply: { ...common, error: emptyReplyText(steps) }, outcome: 'failed' };
+  if (!hasResult)
+    return { reply: { ...common, error: emptyReplyText(turn.steps) }, outcome: 'failed' };
 
   const plan = planFieldsFor({ content, mode });
   const hasSteps = Boolean(plan.plan?.length || reply.plan?.length);
+  const lacksPlan = mode === 'plan' && !hasSteps;
   return {
     reply: {
       ...common,
       content,
-      segments: content === reply.content ? reply.segments : undefined,
+      segments: content === streamed.content ? streamed.segments : undefined,
       ...plan,
       ...(mode === 'plan' && hasSteps && { planState: 'pending' }),
       requestedAction,
@@ -87,11 +101,17 @@ export function settledReply(
       modelId: result.modelId ?? chat.modelId,
       usage: result.usage,
       promptChars: result.promptChars,
-      actionEvent:
-        actionEventOf(requestedAction, content, mode === 'plan' && !hasSteps) ?? reply.actionEvent,
+      actionEvent: actionEventOf(requestedAction, content, lacksPlan) ?? reply.actionEvent,
     },
     outcome: proposal || requestedAction ? 'awaiting-approval' : 'completed',
   };
+}
+
+/** How a turn counts whose result came by way of the journal. */
+export function outcomeOf(reply: ChatMessageRecord | undefined): ChatTurnOutcome {
+  if (reply?.errorKind === 'cancelled') return 'cancelled';
+  if (!reply || reply.error) return 'failed';
+  return reply.proposal || reply.requestedAction ? 'awaiting-approval' : 'completed';
 }
 
 function actionEventOf(

@@ -1,7 +1,7 @@
 import { bridge } from '../../app/bridge';
 import type { ChatContext } from './chatContext';
 import { changeChatDraft, chatDraft, type QueuedChatMessage } from './chatDrafts';
-import type { TurnFollower } from './followTurns';
+import { stoppedReply } from './settledReply';
 
 const isPlain = ({ attachments, contextPaths, mode }: QueuedChatMessage) =>
   !attachments?.length && !contextPaths?.length && !mode;
@@ -21,7 +21,7 @@ function returnQueue({ sessionId, thread }: ChatContext): void {
 }
 
 /** Without a request, all turns are stopped. */
-export function stopTurns(chat: ChatContext, follower: TurnFollower, requestId?: string): void {
+export function stopTurns(chat: ChatContext, requestId?: string): void {
   const { thread } = chat;
   const targets = [...thread.live.values()].filter(
     ({ turn }) => requestId === undefined || turn.requestId === requestId,
@@ -33,7 +33,7 @@ export function stopTurns(chat: ChatContext, follower: TurnFollower, requestId?:
     target.stopping.abort();
     // Its later events are dropped. It counts as busy until the host has ended it.
     thread.leave(stopped, true);
-    if (target.isRecovered) follower.stopRecovered(target);
+    thread.changeMessage(target.replyId, stoppedReply);
     // The turn is treated as stopped all the same.
     bridge.providers.cancelChat(stopped).catch(() => {});
   }

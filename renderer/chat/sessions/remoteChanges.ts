@@ -1,7 +1,12 @@
 import type { ChatSessionRecord, ChatSessionsChange } from '@brenvik/shared-types';
+import type { ChatMessageRecord } from '../chatMessage';
+import { joinThreads } from '../joinThreads';
 import type { Sessions } from './sessionList';
 
 type ById = ReadonlyMap<string, ChatSessionRecord>;
+
+const messagesOf = (session: ChatSessionRecord | undefined) =>
+  (session?.messages ?? []) as readonly ChatMessageRecord[];
 
 /**
  * Joins what another window has changed. What this window has changed and not saved yet stays. `saved` holds the records
@@ -26,9 +31,14 @@ export function joinRemoteChanges(
       // It is still booked when this window has just deleted it.
       if (booked.has(id)) continue;
       next = [theirs, ...next];
-    } else if (ours !== booked.get(id)) continue;
-    else if (JSON.stringify(ours) === JSON.stringify(theirs)) continue;
-    else next = next.map((session) => (session.id === id ? theirs : session));
+    } else if (JSON.stringify(ours) === JSON.stringify(theirs)) continue;
+    else {
+      const before = booked.get(id);
+      // When both windows have changed the chat, no message of either may be lost.
+      const messages = joinThreads(messagesOf(before), messagesOf(ours), messagesOf(theirs));
+      const joined = ours === before ? theirs : { ...ours, messages };
+      next = next.map((session) => (session.id === id ? joined : session));
+    }
     booked.set(id, theirs);
   }
   return { sessions: next, saved: booked };

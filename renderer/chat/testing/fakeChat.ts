@@ -117,7 +117,7 @@ export function startFakeChat({ messages = [], answers, ...given }: FakeChatOpti
 
   const page = open(messages);
   return {
-    ...{ chat: page.chat, page, open, bridge, turns, sessionId },
+    ...{ chat: page.chat, page, open, bridge, play, turns, sessionId },
     /** What the user changes in the chat's settings. */
     choose: (changes: Partial<ChatTurnSetup>) => Object.assign(setup, changes),
   };
