@@ -20,6 +20,7 @@ import { startSecrets } from './state/startSecrets';
 import { startSettings } from './state/startSettings';
 import { startState } from './state/startState';
 import { startTerminals } from './terminal/startTerminals';
+import { startInlineEdits } from './texts/startInlineEdits';
 import { startTexts } from './texts/startTexts';
 
 /** Later ones may ask the earlier ones; the stops run the other way round. */
@@ -43,6 +44,7 @@ const SERVICES: readonly StartService[] = [
   startProviders,
   startAiFeatures,
   startTexts,
+  startInlineEdits,
   (core) => startChatTurns(core),
   startChatFiles,
 ];

@@ -92,6 +92,8 @@ export type AgentEvent =
       readonly promptTokens: number;
       readonly inputTokens: number;
       readonly outputTokens: number;
+      /** The length of that prompt, where we have written all of it. */
+      readonly promptChars?: number;
     }
   | { readonly kind: 'session'; readonly id: string }
   /** The model has no tools, so whatever changes in the folder is not its work. Each time the whole list. */

@@ -14,6 +14,7 @@ export interface TextOrder
   /** A longer answer is a failure: half a text would be taken for the whole. */
   readonly mostChars?: number;
 }
+/** The text is as the model wrote it: its first line may be indented. */
 export type TextAnswer = { readonly success: true; readonly text: string } | AgentFailure;
 
 /** Lets a model write a text without tools: a title, a summary, a commit message. */
@@ -43,7 +44,7 @@ export async function oneShot(order: TextOrder): Promise<TextAnswer> {
         return failed('unknown', 'The model wrote far more than was asked for.');
       } else if (value.success) {
         return text.trim()
-          ? { success: true, text: text.trim() }
+          ? { success: true, text }
           : failed('unknown', 'The model wrote nothing.');
       } else {
         if (signal?.aborted) return CANCELLED;

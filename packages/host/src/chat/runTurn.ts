@@ -140,7 +140,8 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
       else if (value.kind === 'tasks') tell({ kind: 'plan', steps: value.steps });
       else if (value.kind === 'usage') {
         const outputTokens = (turn.usage?.outputTokens ?? 0) + value.outputTokens;
-        note({ usage: { inputTokens: value.promptTokens, outputTokens } });
+        const { promptTokens: inputTokens, promptChars } = value;
+        note({ usage: { inputTokens, outputTokens }, promptChars });
       } else pieces.add(value);
       if (turn.content.length > MOST_CHARS || turn.steps.length > MOST_STEPS) {
         await run.return(failed('unknown', ''));
@@ -188,7 +189,8 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
     const settledAt = Date.now();
     const entry: ChatJournalEntry = {
       ...{ requestId, settledAt, providerId, modelId, permissionMode: mode, worktreePath: cwd },
-      ...{ content: turn.content, segments: turn.segments, usage: turn.usage },
+      ...{ content: turn.content, segments: turn.segments },
+      ...{ usage: turn.usage, promptChars: turn.promptChars },
       trace: { startedAt: turn.startedAt, endedAt: settledAt, steps: turn.steps },
       ...changes,
       ...problem,

@@ -85,7 +85,8 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
     const settledAt = Date.now();
     journal.keep(sessionId, {
       ...{ requestId, settledAt, providerId: turn.providerId, modelId: turn.modelId },
-      ...{ permissionMode, worktreePath: turn.cwd, content: turn.content, usage: turn.usage },
+      ...{ permissionMode, worktreePath: turn.cwd, content: turn.content },
+      ...{ usage: turn.usage, promptChars: turn.promptChars },
       segments: turn.segments,
       trace: { startedAt: turn.startedAt, endedAt: settledAt, steps: turn.steps },
       ...changes,
@@ -165,6 +166,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
           cwd,
           checkpoint,
           usage,
+          promptChars,
           cliSessionId,
           ...turn
         } = state;

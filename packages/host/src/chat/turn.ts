@@ -9,5 +9,6 @@ export interface Turn extends ChatSnapshotTurn {
   /** The state of the files before the turn. */
   readonly checkpoint?: string;
   readonly usage?: ChatUsage;
+  readonly promptChars?: number;
   readonly cliSessionId?: string;
 }

@@ -25,7 +25,9 @@ interface Kept {
   readonly entry: ChatJournalEntry;
 }
 /** What is known of a turn besides its events. */
-export type TurnFacts = Partial<Pick<Turn, 'checkpoint' | 'cliSessionId' | 'usage'>>;
+export type TurnFacts = Partial<
+  Pick<Turn, 'checkpoint' | 'cliSessionId' | 'usage' | 'promptChars'>
+>;
 type LogLine = ChatTurnEvent | { readonly facts: TurnFacts };
 
 /** Names of files come from pages. */

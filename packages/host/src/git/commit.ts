@@ -18,8 +18,8 @@ export interface NewCommit {
   readonly userName?: string;
   readonly userEmail?: string;
   readonly options?: CommitOptions;
-  /** This file alone, as it is on the disk. */
-  readonly only?: string;
+  /** These files alone, as they are on the disk. */
+  readonly only?: readonly string[];
   /** Made by the app, not by the user: no hook runs. */
   readonly isOurs?: boolean;
 }
@@ -52,7 +52,7 @@ export async function commit(
     ...(options.noVerify ? ['--no-verify'] : []),
     ...(options.signOff ? ['--signoff'] : []),
     ...(options.amend ? ['--amend'] : []),
-    ...(only ? ['--only', '--', `:(top,literal)${only}`] : []),
+    ...(only ? ['--only', '--', ...only.map((path) => `:(top,literal)${path}`)] : []),
   ];
   let told = '';
   const report = (text: string) => {

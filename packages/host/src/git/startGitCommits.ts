@@ -4,6 +4,7 @@ import { commit } from './commit';
 import { readIndex } from './indexEntries';
 import { interactiveRebase } from './interactiveRebase';
 import { ofFile } from './lookAt';
+import { pathsFromTop } from './pathsFromTop';
 import type { Repository } from './repository';
 import type { RepositoryQueue } from './repositoryQueue';
 import {
@@ -96,9 +97,22 @@ export function startGitCommits({ router }: HostCore, queue: RepositoryQueue): S
             if (!known.success) return known;
             const staged = known.entries.length > 0 ? done : await stage(repository, [path]);
             if (!staged.success) return staged;
-            return commit(repository.root, { message, userName, userEmail, options, only: path });
+            return commit(repository.root, { message, userName, userEmail, options, only: [path] });
           }),
         ),
+    ),
+    router.register(IPC.ai.commitGroup, (_, dirPath, files, message, body = '') =>
+      queue.change(dirPath, 'commit', async (repository) => {
+        const checked = pathsFromTop(repository, files);
+        if (!checked.success) return checked;
+        const { paths } = checked;
+        if (paths.length === 0) return failure('This commit names no files.');
+        // Only what is in the index can be committed by its name.
+        const staged = await stage(repository, paths);
+        if (!staged.success) return staged;
+        const text = `${message.trim()}\n\n${body.trim()}`.trim();
+        return outcomeOf(await commit(repository.root, { message: text, only: paths }));
+      }),
     ),
     router.register(IPC.git.amendCommit, (_, dirPath, message) =>
       queue.change(dirPath, 'commit', async ({ root }) =>

@@ -1,96 +1,83 @@
+import { join } from 'node:path';
 import type { RequestContext } from '@brenvik/host-core';
-import {
-  type ConnectedModel,
-  type FeatureModel,
-  failure,
-  type GitResult,
-  IPC,
-  type Result,
-  type Stop,
-  stopAll,
-} from '@brenvik/shared-types';
-import { oneShot, type TextOrder } from '../agents/oneShot';
-import { PLAIN_DIFF } from '../git/readDiff';
+import { failure, IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import { listPaths } from '../files/listFiles';
+import { readTextFile } from '../files/textFile';
 import { runGit } from '../git/runGit';
 import type { HostCore } from '../hostCore';
-import { providerAccess } from '../providers/providerAccess';
-import { featureModel } from '../providers/startAiFeatures';
+import { GROUPS_FORM, readChangeGroups } from './changeGroups';
+import { createTextWriter, unwrapped } from './createTextWriter';
+import { readChanges } from './readChanges';
 
-const DIFF_CHARS = 40_000;
-const NO_MODEL = failure('No model is connected. Connect a provider in the settings.');
+/** A long conversation takes a model on this computer minutes to read. */
+const SUMMARY_SECONDS = 280;
 
-/** What a commit of the whole working tree would hold, cut where a model would read no further. */
-async function changesOf(dirPath: string): Promise<GitResult<{ readonly text: string }>> {
-  const [status, diff, last] = await Promise.all([
-    runGit(dirPath, ['status', '--short', '--untracked-files=all']),
-    runGit(dirPath, ['diff', ...PLAIN_DIFF, 'HEAD']),
-    runGit(dirPath, ['log', '-5', '--format=%s']),
-  ]);
-  if (!status.success) return status;
-  if (!status.stdout) return failure('Nothing has changed.');
-  const shown = diff.success ? diff.stdout.slice(0, DIFF_CHARS) : ''; // there is no commit yet
-  const before = last.success ? `The last commits, as examples of style:\n${last.stdout}\n` : '';
-  return { success: true, text: `${before}Files:\n${status.stdout.slice(0, 8000)}\n${shown}` };
-}
-
-/** Models like to wrap what they were asked for. */
-const unwrapped = (text: string) => /^```[^\n]*\n([\s\S]*?)\n?```$/.exec(text.trim())?.[1] ?? text;
 const oneLine = (text: string, most: number) =>
   (unwrapped(text).trim().split('\n')[0] ?? '').replace(/^["'“]+|["'”.]+$/g, '').slice(0, most);
 
+const section = (name: string, text: string) => (text ? `<${name}>\n${text}\n</${name}>\n` : '');
+
+/** What a newcomer would look at first. */
+async function describeProject(folder: string): Promise<string> {
+  const readme = await readTextFile(join(folder, 'README.md')).catch(() => undefined);
+  const { value: paths = [] } = await listPaths(folder)
+    .next()
+    .catch(() => ({ value: [] }));
+  const about = readme?.success ? readme.content.slice(0, 6000) : '';
+  return section('readme', about) + section('files', paths.slice(0, 200).join('\n'));
+}
+
 /** Short texts by a model: names, summaries, commit messages and merged conflicts. */
-export function startTexts({ router, stateDir }: HostCore): Stop {
-  async function modelFor(
-    context: RequestContext,
-    feature: string,
-  ): Promise<FeatureModel | undefined> {
-    const chosen = featureModel(stateDir, feature);
-    if (chosen) return chosen;
-    const connected = (await router.invoke(
-      context,
-      IPC.providers.listConnectedModels,
-      [],
-    )) as readonly ConnectedModel[];
-    // These texts need no thought, and the user waits for them.
-    const best = connected.find(({ model }) => model.tier === 'fast') ?? connected[0];
-    return best && { providerId: best.providerId, modelId: best.model.id };
-  }
-  async function write(
-    model: FeatureModel | undefined,
-    order: Pick<TextOrder, 'instructions' | 'prompt' | 'mostChars'>,
-  ): Promise<Result<{ readonly text: string }>> {
-    if (!model) return NO_MODEL;
-    const { providerId, modelId } = model;
-    const access = await providerAccess(stateDir, providerId, modelId);
-    const answer = await oneShot({ providerId, modelId, access, ...order });
-    return answer.success ? answer : failure(answer.error);
-  }
+export function startTexts(core: HostCore): Stop {
+  const { router } = core;
+  const { write, writeWith } = createTextWriter(core);
+
   const merged = async (context: RequestContext, prompt: string) => {
-    const answer = await write(await modelFor(context, 'conflicts'), {
+    const answer = await write(context, 'conflicts', {
       instructions:
-        'You merge two versions of a piece of a file so that the intent of both is kept. Answer with the merged piece alone: no markers, no code fence, no comment.',
+        'You merge two versions of a piece of a file so that the intent of both is kept. Answer with the merged piece alone, with its indentation: no markers, no comment. If nothing of it stays, answer with an empty code fence.',
       prompt,
     });
-    return answer.success ? { success: true as const, resolved: unwrapped(answer.text) } : answer;
+    if (!answer.success) return answer;
+    const resolved = unwrapped(answer.text);
+    return /^(<{7}|>{7})( |$)/m.test(resolved)
+      ? failure('The model did not settle the conflict.')
+      : { success: true as const, resolved };
   };
-  const section = (name: string, text: string) => (text ? `<${name}>\n${text}\n</${name}>\n` : '');
-
   return stopAll([
     router.register(IPC.ai.generateCommitMessage, async (context, dirPath) => {
-      const changes = await changesOf(dirPath);
+      const [changes, last] = await Promise.all([
+        readChanges(dirPath),
+        runGit(dirPath, ['log', '-5', '--format=%s']),
+      ]);
       if (!changes.success) return changes;
-      const answer = await write(await modelFor(context, 'commitMessage'), {
+      const answer = await write(context, 'commitMessage', {
         instructions:
           'Write the message of a git commit for these changes: a first line of at most 72 characters that says what changes for its readers, and only where the reason is not plain, a blank line and a few short sentences. Answer with the message alone.',
-        prompt: changes.text,
+        prompt: `${section('examples-of-style', last.success ? last.stdout : '')}Files:\n${changes.names.join('\n').slice(0, 8000)}\n${changes.diff}`,
         mostChars: 5000,
       });
       return answer.success
         ? { success: true as const, message: unwrapped(answer.text).trim() }
         : answer;
     }),
+    router.register(IPC.ai.analyzeChanges, async (context, dirPath, excluded) => {
+      const changes = await readChanges(dirPath, excluded);
+      if (!changes.success) return changes;
+      const { paths, names, diff } = changes;
+      const list = names.map((name, index) => `${index + 1}. ${name}`).join('\n');
+      const answer = await write(context, 'commitGroups', {
+        instructions: GROUPS_FORM,
+        prompt: `${list}\n${diff}`,
+      });
+      if (!answer.success) return answer;
+      const groups = readChangeGroups(answer.text, paths);
+      return groups
+        ? { success: true as const, groups }
+        : failure('The model did not divide the changes. Try again, or choose another model.');
+    }),
     router.register(IPC.ai.generateBranchName, async (context, text) => {
-      const answer = await write(await modelFor(context, 'branchName'), {
+      const answer = await write(context, 'branchName', {
         instructions:
           'Name a git branch for this task: two to five words in lower case, joined by "-". Answer with the name alone.',
         prompt: text.slice(0, 4000),
@@ -99,7 +86,8 @@ export function startTexts({ router, stateDir }: HostCore): Stop {
       if (!answer.success) return answer;
       const name = oneLine(answer.text, 60)
         .toLowerCase()
-        .replace(/[^a-z0-9/]+/g, '-');
+        .replace(/[^a-z0-9/]+/g, '-')
+        .replace(/-*\/[-/]*/g, '/');
       return { success: true as const, name: name.replace(/^[-/]+|[-/]+$/g, '') || 'task' };
     }),
     router.register(IPC.ai.resolveConflictBlock, (context, block, before, after, fileName) =>
@@ -114,8 +102,19 @@ export function startTexts({ router, stateDir }: HostCore): Stop {
         `File: ${fileName}\n${section('base', base)}${section('current', ours)}${section('incoming', theirs)}`,
       ),
     ),
+    router.register(IPC.ai.enhanceTaskDescription, async (context, text, projectPath) => {
+      const answer = await write(context, 'taskDescription', {
+        instructions:
+          'Write this task out so that a developer who does not know the talk before it can begin: what should be different for the users, what belongs to it and what does not, and how one sees that it is done. Invent nothing: where something is open, say so. Use the language of the task, in Markdown without a heading. Answer with the description alone.',
+        prompt: `${projectPath ? await describeProject(projectPath) : ''}Task:\n${text.slice(0, 20_000)}`,
+        mostChars: 20_000,
+      });
+      return answer.success
+        ? { success: true as const, text: unwrapped(answer.text).trim() }
+        : answer;
+    }),
     router.register(IPC.chatRuntime.title, async (_, { providerId, modelId, exchange }) => {
-      const answer = await write(
+      const answer = await writeWith(
         { providerId, modelId },
         {
           instructions:
@@ -128,16 +127,18 @@ export function startTexts({ router, stateDir }: HostCore): Stop {
         ? { success: true as const, title: oneLine(answer.text, 48).trim() }
         : answer;
     }),
-    router.register(IPC.chatRuntime.summarize, (_, { providerId, modelId, transcript }) =>
-      write(
+    router.register(IPC.chatRuntime.summarize, async (_, { providerId, modelId, transcript }) => {
+      const answer = await writeWith(
         { providerId, modelId },
         {
           instructions:
             'Summarise this conversation between a user and a coding agent so that the agent can go on from the summary alone: what is wanted, what was decided and why, which files were changed, what is open. Plain prose, nothing invented.',
           prompt: transcript,
           mostChars: 20_000,
+          seconds: SUMMARY_SECONDS,
         },
-      ),
-    ),
+      );
+      return answer.success ? { success: true as const, text: answer.text.trim() } : answer;
+    }),
   ]);
 }

@@ -65,6 +65,13 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
     yield { kind: 'suggested', changes: [] };
   }
 
+  /** Pictures count by their size on the screen, so with one of them the length says nothing. */
+  function promptCharsOf(): { readonly promptChars?: number } {
+    const hasPictures = order.messages.some(({ attachments }) => attachments?.length);
+    if (hasPictures) return {};
+    return { promptChars: system.length + JSON.stringify([conversation, tools]).length };
+  }
+
   async function* ask(): AsyncGenerator<AgentEvent, Completion | AgentFailure, void> {
     for (let tries = 1; ; tries += 1) {
       const body = {
@@ -142,7 +149,10 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
       yield* endSuggestions(answer.success && !answer.isCut);
       if (!answer.success) return answer;
       const { text, calls, promptTokens, outputTokens } = answer;
-      yield { kind: 'usage', promptTokens, inputTokens: promptTokens, outputTokens };
+      yield {
+        ...{ kind: 'usage', promptTokens, inputTokens: promptTokens, outputTokens },
+        ...promptCharsOf(),
+      };
       if (calls.length === 0) {
         if (text || !answer.isCut) return { success: true };
         return failed('context-overflow', 'The model had no room left for an answer.');
