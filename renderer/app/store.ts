@@ -27,3 +27,7 @@ export type Store<T> = ReturnType<typeof createStore<T>>;
 
 export const useStore = <T>(store: Store<T>) =>
   useSyncExternalStore(store.subscribe, store.snapshot);
+
+/** Renders again only when the selected part changes. Select parts of the value, or plain values made from it. */
+export const useStorePart = <T, Part>(store: Store<T>, select: (value: T) => Part) =>
+  useSyncExternalStore(store.subscribe, () => select(store.snapshot()));

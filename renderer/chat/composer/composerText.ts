@@ -48,6 +48,20 @@ export function parseSlashCommand(draft: string): ChatCommand | undefined {
   return word && Object.hasOwn(CHAT_COMMANDS, word) ? CHAT_COMMANDS[word] : undefined;
 }
 
+/**
+ * The message without its /plan command. The command is the first word, or the last one after a blank. Undefined when
+ * there is none.
+ */
+export function stripPlanCommand(draft: string): string | undefined {
+  const first = /^\s*\/plan(?=\s|$)/i.exec(draft)?.[0];
+  // A draft may be very long, and this runs with every key.
+  const last = /[ \t]\/plan[ \t]*$/i.exec(draft.slice(-64))?.[0];
+  if (first === undefined && last === undefined) return undefined;
+  const text =
+    first === undefined ? draft.slice(0, -(last ?? '').length) : draft.slice(first.length);
+  return text.replace(/[ \t]*\n\s*\n/g, '\n').trim();
+}
+
 /** Suggestions in an empty chat. A click sends the title as a message. */
 export const STARTER_PROMPTS = [
   { title: 'Explain this codebase', subtitle: 'architecture overview' },

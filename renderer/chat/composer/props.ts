@@ -1,5 +1,6 @@
 import type { ChatPermissionMode, ChatSessionRecord } from '@brenvik/shared-types';
 import type { Ref } from 'react';
+import type { ChatMessageActions } from '../message/props';
 import type { ChatRuntime } from '../runtime/chatRuntime';
 import type { ChatSetup } from './useChatSetup';
 
@@ -22,5 +23,7 @@ export interface ComposerProps {
   active: boolean;
   /** Stores a new chat. To be called with its first text. */
   onDraftStart: ((permissionMode: ChatPermissionMode) => void) | undefined;
+  /** The arrow up in an empty composer edits the last message of the user. */
+  startEdit: ChatMessageActions['startEdit'];
   handle: Ref<ComposerHandle>;
 }

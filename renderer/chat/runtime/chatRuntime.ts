@@ -92,7 +92,7 @@ export interface ChatRuntime {
   /** Hears the host's events and takes up the turns that are under way there. */
   readonly connect: () => Stop;
 
-  /** Without a text, that of the chat's draft is sent. The composer gives attachments and paths as options. */
+  /** Without a text, that of the draft is sent. Attachments and paths come only with the options. */
   readonly send: (text?: string, options?: SendOptions) => Promise<ChatTurnOutcome>;
   /** Without a request, all turns are stopped. */
   readonly cancel: (requestId?: string) => void;

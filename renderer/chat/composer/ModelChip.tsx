@@ -1,0 +1,43 @@
+import { type Ref, useMemo } from 'react';
+import { modelKey } from '../../app/connectedModels';
+import { Picker } from '../../app/controls/Picker';
+import { ComposerChip } from './ComposerChip';
+import type { ChatSetup } from './useChatSetup';
+
+interface ModelChipProps {
+  setup: ChatSetup;
+  chip: Ref<HTMLButtonElement>;
+}
+
+export function ModelChip({ setup, chip }: ModelChipProps) {
+  const { providerId, modelId, model, selectModel } = setup;
+  const { models, isLoading } = setup.models;
+  const options = useMemo(
+    () =>
+      models.map((one) => ({
+        value: modelKey(one),
+        label: one.modelLabel,
+        note: one.tools === false ? 'text only' : one.tier,
+        group: one.providerLabel,
+      })),
+    [models],
+  );
+  const unknown = isLoading ? 'Loading models…' : 'No model';
+  const label = model?.modelLabel ?? (providerId ? `${providerId} · ${modelId}` : unknown);
+  return (
+    <Picker
+      label="Model"
+      options={options}
+      value={providerId && `${providerId}:${modelId}`}
+      onChange={(key) => {
+        const chosen = models.find((one) => modelKey(one) === key);
+        if (chosen) selectModel(chosen);
+      }}
+      trigger={
+        <ComposerChip ref={chip} icon="star" tip="Model">
+          {label}
+        </ComposerChip>
+      }
+    />
+  );
+}

@@ -1,0 +1,56 @@
+import { terminalContextPrompt } from '../../app/terminalContext';
+import { takeTerminalRef } from '../../app/terminalRefs';
+import { type ChatDraft, changeChatDraft, chatDraft } from '../runtime/chatDrafts';
+import type { ChatRuntime } from '../runtime/chatRuntime';
+import { findPendingApproval, showsInlineApproval } from '../thread/chatMessages';
+import { attachmentState } from './attachments';
+import { stripPlanCommand } from './composerText';
+import type { ChatSetup } from './useChatSetup';
+
+export const hasContent = ({ text, attachments, references, terminals }: ChatDraft) =>
+  /\S/.test(text) || attachments.length + references.length + terminals.length > 0;
+
+/** A change or an action waits for a yes or a no, and the chat with it. */
+export const waitsForAnswer = (chat: ChatRuntime, { permission }: Pick<ChatSetup, 'permission'>) =>
+  showsInlineApproval(permission, findPendingApproval(chat.state.snapshot().messages));
+
+/** Why the draft cannot be sent now. */
+export function sendBlocker(
+  draft: ChatDraft,
+  { providerId, modelId }: Pick<ChatSetup, 'providerId' | 'modelId'>,
+  isWaitingForAnswer: boolean,
+): string | undefined {
+  if (!providerId || !modelId) return 'Connect a provider to start';
+  if (isWaitingForAnswer) return 'Approve or reject the pending change first';
+  const { pending, blockingMessage } = attachmentState(draft.attachments, providerId);
+  if (pending) return 'An image is still being read';
+  if (blockingMessage) return blockingMessage;
+  if (stripPlanCommand(draft.text) === '') return 'Say what to plan';
+  return hasContent(draft) ? undefined : 'Write a message first';
+}
+
+/** Answers what went wrong. What is sent leaves the draft; while a turn runs, it waits unless it is for `now`. */
+export function sendDraft(
+  chat: ChatRuntime,
+  chatId: string,
+  { now = false } = {},
+): string | undefined {
+  const draft = chatDraft(chatId).snapshot();
+  const task = stripPlanCommand(draft.text);
+  const terminals = draft.terminals
+    .map(({ id }) => takeTerminalRef(id))
+    .filter((terminal) => terminal !== undefined)
+    .map(terminalContextPrompt);
+  const text = [(task ?? draft.text).trim(), ...terminals].filter(Boolean).join('\n\n');
+  const attachments = draft.attachments
+    .filter((attachment) => attachment.status === 'ready')
+    .map(({ status: _, previewUrl: __, ...attachment }) => attachment);
+  const contextPaths = draft.references;
+  if (!text && attachments.length + contextPaths.length === 0)
+    return 'The attached terminal is no longer open, so there is nothing to send.';
+
+  changeChatDraft(chatId, { text: '', attachments: [], references: [], terminals: [] });
+  const mode = task === undefined ? undefined : 'plan';
+  void chat.send(text, { mode, attachments, contextPaths, queue: !now });
+  return undefined;
+}
