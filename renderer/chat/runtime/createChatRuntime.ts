@@ -1,6 +1,5 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
 import { bridge } from '../../app/bridge';
-import type { ChatMessageRecord } from '../chatMessage';
 import { joinStored } from '../joinThreads';
 import type { ChatContext } from './chatContext';
 import { changeChatDraft, chatDraft } from './chatDrafts';
@@ -12,9 +11,9 @@ import { followTurns } from './followTurns';
 import { heldValue } from './heldValue';
 import { pendingMessage } from './pendingChanges';
 import { adoptReplies, isUnadopted } from './recoveredReplies';
-import { editTarget, lastReply, lastUserTurn } from './repeatableTurns';
+import { type Cut, editTarget, lastReply, lastUserTurn } from './repeatableTurns';
 import { runPlans } from './runPlan';
-import { sendTurn } from './sendTurn';
+import { isSendable, sendTurn } from './sendTurn';
 import { stopTurns } from './stopTurns';
 import { restoreCheckpoint, undoApplied } from './undoChanges';
 
@@ -44,24 +43,20 @@ export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
   let onAdopted = () => {};
 
   async function send(text?: string, options: SendOptions = {}): Promise<ChatTurnOutcome> {
-    const { queue: waits, ...message } = options;
-    const words = (text ?? draft.snapshot().text).trim();
-    const { attachments, contextPaths, hidden, mode } = message;
-    const { providerId, modelId } = setup();
-    const isEmpty = !words && !attachments?.length && !contextPaths?.some((path) => path.trim());
-    if (isEmpty || !providerId || !modelId) return 'ignored';
-    if (hidden) {
-      if (waits && thread.isBusy) return 'ignored';
-      return sendTurn(chat, follower, { ...message, text: words });
-    }
+    const { queue: canWait, ...rest } = options;
+    const message = { ...rest, text: (text ?? draft.snapshot().text).trim() };
+    const waits = canWait && thread.isBusy;
+    if (!isSendable(chat, message) || (waits && message.hidden)) return 'ignored';
+    if (message.hidden) return sendTurn(chat, follower, message);
     thread.setFlags({ queuePaused: false });
-    if (waits && thread.isBusy) {
-      const queued = { id: crypto.randomUUID(), text: words, mode, attachments, contextPaths };
-      changeChatDraft(sessionId, { text: '', queue: [...draft.snapshot().queue, queued] });
-      return 'queued';
+    if (!waits) {
+      changeChatDraft(sessionId, { text: '' });
+      return sendTurn(chat, follower, message);
     }
-    changeChatDraft(sessionId, { text: '' });
-    return sendTurn(chat, follower, { ...message, text: words });
+    const { mode, attachments, contextPaths } = message;
+    const queued = { id: crypto.randomUUID(), text: message.text, mode, attachments, contextPaths };
+    changeChatDraft(sessionId, { text: '', queue: [...draft.snapshot().queue, queued] });
+    return 'queued';
   }
 
   /** Sends a waiting message. What the user is writing meanwhile stays. */
@@ -84,34 +79,23 @@ export function createChatRuntime(options: ChatRuntimeOptions): ChatRuntime {
     const [next] = draft.snapshot().queue;
     const { queuePaused, approvalInFlight, messages } = thread.state.snapshot();
     if (!next || !isReady || queuePaused || approvalInFlight || thread.isBusy) return;
-    const { providerId, modelId } = setup();
-    if (!providerId || !modelId || pendingMessage(messages)) return;
-    sendQueued(next.id);
+    if (isSendable(chat, next) && !pendingMessage(messages)) sendQueued(next.id);
   }
 
   /** Sends a message anew in place of it and of all that followed. */
-  async function sendAgain(
-    cut: { readonly before: readonly ChatMessageRecord[]; readonly target: ChatMessageRecord },
-    text = cut.target.content,
-  ): Promise<void> {
-    const { sentMode: mode, hidden, attachments, contextPaths } = cut.target;
-    const whole = thread.messages;
-    const dropped = whole.slice(cut.before.length);
-    const requests = dropped.flatMap(({ requestId }) => requestId ?? []);
-    thread.change(() => cut.before);
-    const sending = sendTurn(chat, follower, {
+  async function sendAgain({ before, target }: Cut, text = target.content): Promise<void> {
+    const { sentMode: mode, hidden, attachments, contextPaths } = target;
+    const dropped = thread.messages.slice(before.length);
+    const message = {
       ...{ text: text.trim(), mode, hidden, attachments, contextPaths },
       replaces: dropped.flatMap(({ id, replaces = [] }) => [id, ...replaces]),
-    });
-    const isSent = thread.messages !== cut.before;
-    if (!isSent) {
-      thread.change(() => whole);
-      return;
-    }
-    // The host would bring them back.
-    thread.forget(requests);
+    };
+    if (!isSendable(chat, message)) return;
+    thread.change(() => before);
+    // The host would bring the replies back with the next opening of the chat.
+    const requests = dropped.flatMap(({ requestId }) => requestId ?? []);
     bridge.providers.claimChatJournal?.(sessionId, requests)?.catch(() => {});
-    await sending;
+    await sendTurn(chat, follower, message);
   }
   const canSendAgain = () => !thread.isBusy && Boolean(setup().providerId && setup().modelId);
 

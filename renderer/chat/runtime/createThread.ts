@@ -40,7 +40,7 @@ export function createThread(stored: Messages) {
   /** Stopped turns whose call has not returned. */
   const stopping = new Set<string>();
   const endedSteps = new Map<string, Steps>();
-  /** Requests that this page has followed or dropped. The host may still name them. */
+  /** Requests that this page has followed. Their turns are not taken up again. */
   const known = new Set<string>();
   let flags: Flags = { approvalInFlight: false, queuePaused: false, planRunning: false };
   let cancelFrame: Stop | undefined;
@@ -132,10 +132,8 @@ export function createThread(stored: Messages) {
       publish();
     },
     knows: (requestId: string): boolean => known.has(requestId),
-    forget(requestIds: readonly string[]): void {
-      for (const requestId of requestIds) known.add(requestId);
-    },
-    /** The messages show `turn` already. */
+    forget: (requestId: string): boolean => known.delete(requestId),
+    /** From a moment at which the messages show all of the turn. */
     follow(followed: Omit<LiveTurn, 'stopping'>): LiveTurn {
       const { requestId } = followed.turn;
       const turn = { ...followed, stopping: new AbortController() };
@@ -166,7 +164,7 @@ export function createThread(stored: Messages) {
       endedSteps.set(requestId, steps);
       const replies = messages.flatMap((message) => message.requestId ?? []);
       const latest = new Set(replies.slice(-ACTIVITY_KEPT));
-      for (const known of endedSteps.keys()) if (!latest.has(known)) endedSteps.delete(known);
+      for (const id of endedSteps.keys()) if (!latest.has(id)) endedSteps.delete(id);
     },
     publish,
     /** Streamed text that has not been shown is still read by `messages`. */

@@ -40,7 +40,8 @@ export function replyFieldsOf(
   return {
     ...{ content, segments, requestId, providerId, modelId, mode: turn.permissionMode },
     ...(planStep && { planStep }),
-    ...(error && { error, errorKind: turn.errorKind }),
+    // A page that had lost the host has noted that as a failure.
+    ...((error || isLive) && { error, errorKind: turn.errorKind }),
     trace: { startedAt, steps, ...(!isLive && { endedAt: turn.settledAt }) },
     ...(!planStep && planOf(turn, isLive)),
   };

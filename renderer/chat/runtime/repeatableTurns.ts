@@ -11,7 +11,8 @@ const hasConsequences = ({
 }: ChatMessageRecord): boolean =>
   Boolean(appliedChange || requestedAction || proposal || changed?.length);
 
-interface Cut {
+/** A message of the user, and the thread before it. */
+export interface Cut {
   readonly before: Messages;
   readonly target: ChatMessageRecord;
 }

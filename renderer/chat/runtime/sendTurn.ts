@@ -23,20 +23,27 @@ export interface TurnMessage extends Omit<SendOptions, 'queue'> {
   readonly replaces?: readonly string[];
 }
 
+/** There is something to send, and a model to answer. */
+export function isSendable({ setup }: ChatContext, message: TurnMessage): boolean {
+  const { providerId, modelId } = setup();
+  const { text, attachments, contextPaths } = message;
+  const hasContent = text || attachments?.length || cleanPaths(contextPaths).length;
+  return Boolean(hasContent && providerId && modelId);
+}
+
 /** Sends a message and answers when its turn has ended. */
 export async function sendTurn(
   chat: ChatContext,
   follower: TurnFollower,
-  { text, mode: sentMode, hidden, replaces, planStep, onStart, ...more }: TurnMessage,
+  sent: TurnMessage,
 ): Promise<ChatTurnOutcome> {
+  if (!isSendable(chat, sent)) return 'ignored';
   const { thread, sessionId, projectPath } = chat;
+  const { text, mode: sentMode, hidden, replaces, planStep, assistantActionId } = sent;
   const setup = chat.setup();
   const { cwd, providerId, modelId, permissionMode } = setup;
-  const attachments = more.attachments?.length ? more.attachments : undefined;
-  const contextPaths = cleanPaths(more.contextPaths);
-  if (!providerId || !modelId) return 'ignored';
-  if (!text && !attachments && contextPaths.length === 0) return 'ignored';
-
+  const attachments = sent.attachments?.length ? sent.attachments : undefined;
+  const contextPaths = cleanPaths(sent.contextPaths);
   const mode = sentMode ?? permissionMode;
   const requestId = crypto.randomUUID();
   const startedAt = Date.now();
@@ -57,7 +64,7 @@ export async function sendTurn(
     ...{ stage: 'streaming', seq: 0, content: '', segments: [], steps: [], permissions: [] },
   };
   const live = thread.follow({ turn, replyId: requestId, hidesPlan: hidden === true });
-  onStart?.(requestId);
+  sent.onStart?.(requestId);
 
   const resume = reusableCliSession(chat.cliSession.get(), setup, before);
   try {
@@ -71,7 +78,7 @@ export async function sendTurn(
     }
     const result = await bridge.providers.chat({
       ...{ requestId, sessionId, providerId, modelId, cwd, projectPath },
-      ...(more.assistantActionId && { assistantActionId: more.assistantActionId }),
+      ...(assistantActionId && { assistantActionId }),
       ...(resume && { resume: { sessionId: resume } }),
       ...{ contextPaths, permissionMode: mode, messages: requestMessages(window) },
     });
@@ -104,6 +111,8 @@ export async function sendTurn(
       trace: { startedAt, endedAt: Date.now(), steps: live.turn.steps },
       error: messageOf(error) || 'Request failed',
     }));
+    // When the host comes back and is still at work, the turn goes on.
+    thread.forget(requestId);
     return 'failed';
   } finally {
     thread.leave(requestId);
