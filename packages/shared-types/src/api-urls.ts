@@ -8,6 +8,10 @@ function apiHost(setting: string, usual: string): string {
 const anthropic = apiHost('BRENVIK_ANTHROPIC_API_HOST', 'https://api.anthropic.com');
 const openai = apiHost('BRENVIK_OPENAI_API_HOST', 'https://api.openai.com');
 const zai = apiHost('BRENVIK_ZAI_API_HOST', 'https://api.z.ai');
+const gemini = apiHost('BRENVIK_GEMINI_API_HOST', 'https://generativelanguage.googleapis.com');
+const openRouter = apiHost('BRENVIK_OPENROUTER_API_HOST', 'https://openrouter.ai');
+const xai = apiHost('BRENVIK_XAI_API_HOST', 'https://api.x.ai');
+const moonshot = apiHost('BRENVIK_MOONSHOT_API_HOST', 'https://api.moonshot.ai');
 
 export const ANTHROPIC_API_URL = `${anthropic}/v1/messages`;
 export const ANTHROPIC_MODELS_URL = `${anthropic}/v1/models`;
@@ -25,3 +29,10 @@ export const ZAI_MODELS_URL = `${zai}/api/coding/paas/v4/models`;
 export const ZAI_QUOTA_URL = `${zai}/api/monitor/usage/quota/limit`;
 /** A base address, to which paths in Anthropic's format are appended. */
 export const ZAI_ANTHROPIC_BASE_URL = `${zai}/api/anthropic`;
+
+export const GEMINI_MODELS_URL = `${gemini}/v1beta/models`;
+
+/** Base addresses of interfaces in OpenAI's format. */
+export const OPENROUTER_URL = `${openRouter}/api/v1`;
+export const XAI_URL = `${xai}/v1`;
+export const MOONSHOT_URL = `${moonshot}/v1`;

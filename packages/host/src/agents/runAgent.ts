@@ -1,6 +1,8 @@
 import { stat } from 'node:fs/promises';
 import { messageOf } from '@brenvik/shared-types';
 import { scrub } from '@brenvik/shared-types/scrub';
+import { ACP_PROGRAMS } from './acp/acpPrograms';
+import { runAcp } from './acp/runAcp';
 import type { AgentAdapter, AgentEnd, AgentEvent, AgentOrder, AgentRun } from './agentOrder';
 import { runClaude } from './claude/runClaude';
 import { runCodex } from './codex/runCodex';
@@ -11,6 +13,7 @@ const ADAPTERS: Readonly<Record<string, AgentAdapter>> = {
   anthropic: runClaude,
   zai: runClaude,
   openai: runCodex,
+  ...Object.fromEntries(Object.keys(ACP_PROGRAMS).map((id) => [id, runAcp])),
 };
 
 /** A command can print the environment, and the key with it. */

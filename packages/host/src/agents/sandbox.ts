@@ -9,7 +9,17 @@ import { agentEnvironment } from './program/agentEnvironment';
 /** Below the home folder: keys, sign-ins and the settings of agents, which could give them other rights. */
 const HIDDEN_FOLDERS = [
   ...['.ssh', '.gnupg', '.aws', '.azure', '.kube', '.docker', '.password-store', '.mozilla'],
-  ...['.claude', '.codex', '.gemini', '.cursor', '.grok', '.kimi', '.qwen', '.copilot'],
+  ...[
+    '.claude',
+    '.codex',
+    '.gemini',
+    '.cursor',
+    '.grok',
+    '.kimi',
+    '.kimi-code',
+    '.qwen',
+    '.copilot',
+  ],
   ...['.config/gh', '.config/gcloud', '.config/op', '.local/share/keyrings'],
   ...['.config/google-chrome', '.config/chromium'],
 ];
@@ -68,8 +78,10 @@ export async function sandboxedCommand(
   ];
 }
 
+/** One word of a shell line. */
+export const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
+
 /** The same for a program that runs shell lines. */
 export async function sandboxedLine(command: string, rights: SandboxRights): Promise<string> {
-  const quote = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
-  return (await sandboxedCommand(command, rights)).map(quote).join(' ');
+  return (await sandboxedCommand(command, rights)).map(quoted).join(' ');
 }

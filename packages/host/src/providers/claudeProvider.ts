@@ -8,10 +8,11 @@ import {
   type QuotaWindow,
   textOf,
 } from '@brenvik/shared-types';
+import { findProgram } from '../agents/program/findProgram';
 import { type Message, recordOf, startProgram } from '../agents/program/startProgram';
 import { checkKey } from './askApi';
 import { effortParameter } from './effortParameter';
-import { findProgram, runCommandOf, SHORT_PATIENCE, signOutOf } from './programs';
+import { runCommandOf, SHORT_PATIENCE, signOutOf } from './programs';
 import type { Provider } from './provider';
 import { providerKey, removeProviderKey, storeProviderKey } from './providerKeys';
 

@@ -5,32 +5,55 @@ import { join } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
 import { failure, type InstallProgress, type Result } from '@brenvik/shared-types';
 import { agentEnvironment } from '../agents/program/agentEnvironment';
-import { type AgentProgramName, findProgram, lastLineOf } from './programs';
+import { type AgentProgramName, findProgram } from '../agents/program/findProgram';
+import { lastLineOf } from './programs';
 
 const isWindows = process.platform === 'win32';
 const LONGEST_MS = 25 * 60_000;
 
 interface Installer {
-  /** The maker's script. It installs for the user only, and checks what it downloads. */
-  readonly script: string;
+  /** The maker's script, if there is one for this system. It installs for the user only, and checks what it downloads. */
+  readonly script?: string;
   readonly page: string;
 }
+const scriptAt = (address: string) => `${address}.${isWindows ? 'ps1' : 'sh'}`;
 export const INSTALLERS: Readonly<Record<AgentProgramName, Installer>> = {
   claude: {
-    script: `https://claude.ai/install.${isWindows ? 'ps1' : 'sh'}`,
+    script: scriptAt('https://claude.ai/install'),
     page: 'https://code.claude.com/docs/en/setup',
   },
   codex: {
-    script: `https://chatgpt.com/codex/install.${isWindows ? 'ps1' : 'sh'}`,
+    script: scriptAt('https://chatgpt.com/codex/install'),
     page: 'https://developers.openai.com/codex/cli',
+  },
+  copilot: {
+    script: isWindows ? undefined : 'https://gh.io/copilot-install',
+    page: 'https://docs.github.com/copilot/how-tos/set-up/install-copilot-cli',
+  },
+  'cursor-agent': {
+    script: `https://cursor.com/install${isWindows ? '?win32=true' : ''}`,
+    page: 'https://cursor.com/docs/cli/installation',
+  },
+  gemini: { page: 'https://github.com/google-gemini/gemini-cli#-installation' },
+  grok: { script: scriptAt('https://x.ai/cli/install'), page: 'https://x.ai/cli' },
+  kimi: {
+    script: scriptAt('https://code.kimi.com/kimi-code/install'),
+    page: 'https://www.kimi.com/code',
+  },
+  qwen: {
+    script: scriptAt(
+      'https://qwen-code-assets.oss-cn-hangzhou.aliyuncs.com/installation/install-qwen-standalone',
+    ),
+    page: 'https://github.com/QwenLM/qwen-code#installation',
   },
 };
 
 /** What the user would type for the same. */
-export const installCommand = (program: AgentProgramName) =>
-  isWindows
-    ? `irm ${INSTALLERS[program].script} | iex`
-    : `curl -fsSL ${INSTALLERS[program].script} | bash`;
+export function installCommand(program: AgentProgramName): string | undefined {
+  const { script } = INSTALLERS[program];
+  if (!script) return undefined;
+  return isWindows ? `irm '${script}' | iex` : `curl -fsSL ${script} | bash`;
+}
 
 async function download(address: string): Promise<string | undefined> {
   const response = await fetch(address, { signal: AbortSignal.timeout(60_000) });
@@ -47,6 +70,7 @@ export async function installProgram(
   signal: AbortSignal,
   script = INSTALLERS[program].script,
 ): Promise<Result> {
+  if (!script) return failure('This program has to be installed by hand.');
   tell({ phase: 'Downloading' });
   const text = await download(script).catch(() => undefined);
   if (!text) return failure(`The installer could not be loaded from ${new URL(script).host}.`);

@@ -38,7 +38,7 @@ export function createModelLists(stateDir: string, changed: (providerId: string)
     async list(provider: Provider): Promise<readonly ModelInfo[]> {
       const stored = storedOf(provider);
       if (!stored?.models.length) return refresh(provider);
-      if (Date.now() - stored.readAt > FRESH_MS) {
+      if (Date.now() - stored.readAt > (provider.freshMs ?? FRESH_MS)) {
         refresh(provider).catch(() => {
           // The known list stays.
         });

@@ -1,15 +1,11 @@
 import { execFile } from 'node:child_process';
-import { constants } from 'node:fs';
-import { access, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { delimiter, join } from 'node:path';
 import type { Result } from '@brenvik/shared-types';
 import { failure, MAX_BUFFER_LARGE } from '@brenvik/shared-types';
 import { scrub } from '@brenvik/shared-types/scrub';
 import { agentEnvironment } from '../agents/program/agentEnvironment';
+import { type AgentProgramName, findProgram } from '../agents/program/findProgram';
 import type { Patience } from '../agents/program/startProgram';
-
-export type AgentProgramName = 'claude' | 'codex';
 
 /** Pages wait 15 seconds for a quota. */
 const LONGEST_MS = 12_000;
@@ -17,24 +13,6 @@ export const SHORT_PATIENCE: Patience = {
   silenceMs: { model: LONGEST_MS, command: LONGEST_MS, user: LONGEST_MS },
   stepMs: 1000,
 };
-
-const EXTENSIONS = process.platform === 'win32' ? ['.exe', '.cmd'] : [''];
-
-/** Where the program is, or nothing when it is not installed. */
-export async function findProgram(name: AgentProgramName): Promise<string | undefined> {
-  const { PATH = '' } = await agentEnvironment();
-  for (const folder of PATH.split(delimiter)) {
-    for (const extension of EXTENSIONS) {
-      const path = join(folder, name + extension);
-      const isProgram = await access(path, constants.X_OK).then(
-        async () => (await stat(path)).isFile(),
-        () => false,
-      );
-      if (isProgram) return path;
-    }
-  }
-  return undefined;
-}
 
 export interface Ended {
   readonly code: number;
@@ -47,7 +25,7 @@ export async function runCommandOf(
   name: AgentProgramName,
   args: readonly string[],
 ): Promise<Ended> {
-  const env = await agentEnvironment();
+  const [env, path = name] = await Promise.all([agentEnvironment(), findProgram(name)]);
   const options = {
     env,
     cwd: homedir(),
@@ -56,7 +34,7 @@ export async function runCommandOf(
     windowsHide: true,
   };
   return new Promise((resolve) => {
-    const child = execFile(name, args, options, (error, stdout, stderr) => {
+    const child = execFile(path, args, options, (error, stdout, stderr) => {
       const code = error ? (typeof error.code === 'number' ? error.code : -1) : 0;
       resolve({ code, stdout, stderr });
     });

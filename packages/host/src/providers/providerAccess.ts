@@ -1,4 +1,5 @@
 import type { ProviderAccess } from '../agents/agentOrder';
+import { API_URLS } from './apiProviders';
 import { LOCAL_ID, localServerOf } from './localServers';
 import { knownModel } from './modelLists';
 import { providerKey } from './providerKeys';
@@ -13,5 +14,6 @@ export async function providerAccess(
   const textOnly = capabilities?.tools === false ? { isTextOnly: true } : {};
   if (providerId === LOCAL_ID) return { url: await localServerOf(stateDir, modelId), ...textOnly };
   const apiKey = providerKey(stateDir, providerId);
-  return apiKey ? { apiKey, ...textOnly } : undefined;
+  const url = API_URLS[providerId];
+  return apiKey || url ? { apiKey, url, ...textOnly } : undefined;
 }

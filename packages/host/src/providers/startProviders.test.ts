@@ -16,9 +16,19 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 
 const KEY = 'made-up-key-12345678';
 
+const OPENROUTER_MODELS = [
+  { id: 'maker/talker', name: 'Maker: Talker', context_length: 4096, supported_parameters: [] },
+  {
+    ...{ id: 'maker/thinker', name: 'Maker: Thinker', context_length: 262144 },
+    supported_parameters: ['tools', 'reasoning'],
+    architecture: { output_modalities: ['text'] },
+  },
+];
+
 /** All providers' interfaces in one server. It accepts one key. */
 const server = createServer((request, response) => {
-  const key = request.headers['x-api-key'] ?? request.headers.authorization?.slice(7);
+  const { authorization, ...headers } = request.headers;
+  const key = headers['x-api-key'] ?? headers['x-goog-api-key'] ?? authorization?.slice(7);
   const answer = (status: number, body: object) => {
     response.writeHead(status, { 'content-type': 'application/json' });
     response.end(JSON.stringify(body));
@@ -31,6 +41,8 @@ const server = createServer((request, response) => {
     if (key === KEY) answer(200, { code: 200, success: true, data: { level: 'pro', limits } });
     else answer(200, { code: 401, success: false });
   } else if (key !== KEY) answer(401, {});
+  else if (request.url === '/api/v1/key') answer(200, { data: { limit: 20, limit_remaining: 5 } });
+  else if (request.url === '/api/v1/models') answer(200, { data: OPENROUTER_MODELS });
   else answer(200, { data: [{ id: 'glm-4.6' }, { id: 'glm-5.3' }] });
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -38,11 +50,13 @@ afterAll(() => void server.close());
 const host = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
 // The addresses and the environment of a login shell are read once.
-for (const name of ['ANTHROPIC', 'OPENAI', 'ZAI']) process.env[`BRENVIK_${name}_API_HOST`] = host;
+for (const name of ['ANTHROPIC', 'OPENAI', 'ZAI', 'GEMINI', 'OPENROUTER', 'XAI', 'MOONSHOT'])
+  process.env[`BRENVIK_${name}_API_HOST`] = host;
 const programs = mkdtempSync(join(tmpdir(), 'brenvik-programs-'));
 afterAll(() => rmSync(programs, { recursive: true }));
 process.env.PATH = `${programs}:${process.env.PATH}`;
 process.env.SHELL = '/bin/false';
+const { installAcpAgent } = await import('../test/agentPlayer');
 const { startTestHost } = await import('../test/testHost');
 const { installProgram } = await import('./installProgram');
 const { modelParameters } = await import('./modelParameters');
@@ -133,13 +147,15 @@ test('a user signs in with a code from the browser, sees models and usage, and s
   expect(await status()).toEqual({ connected: false, installed: true });
 });
 
-test.each(['anthropic', 'zai'])(
+test.each(['anthropic', 'zai', 'gemini', 'openrouter', 'xai', 'kimi-platform'])(
   'a key for %s is checked, kept in the private file, and told to agents only',
   async (id) => {
     const { invoke, heard, stateDir } = openHost();
+    installStandIn('gemini', '');
+    const storedKey = async () => (await providerAccess(stateDir, id, ''))?.apiKey;
     const refused = await invoke('providers:connect', id, { apiKey: 'some-other-key' });
     expect(refused).toMatchObject({ success: false, error: expect.stringContaining('not accept') });
-    expect(await providerAccess(stateDir, id, '')).toBeUndefined();
+    expect(await storedKey()).toBeUndefined();
 
     expect(await invoke('providers:connect', id, { apiKey: ` ${KEY} ` })).toEqual({
       success: true,
@@ -147,7 +163,7 @@ test.each(['anthropic', 'zai'])(
     const list = await invoke('providers:list');
     expect(rowOf(list, id)?.status.connected).toBe(true);
     expect(JSON.stringify([list, heard, await invoke('providers:quota', id)])).not.toContain(KEY);
-    expect(await providerAccess(stateDir, id, '')).toEqual({ apiKey: KEY });
+    expect(await storedKey()).toBe(KEY);
     expect(statSync(join(stateDir, 'secrets.json')).mode & 0o777).toBe(0o600);
 
     await invoke('providers:disconnect', id);
@@ -155,6 +171,46 @@ test.each(['anthropic', 'zai'])(
       expect(readFileSync(join(stateDir, file), 'utf8')).not.toContain(KEY);
   },
 );
+
+test('OpenRouter tells its models with their windows, first those that can use tools, and what is left', async () => {
+  const { invoke } = openHost();
+  await invoke('providers:connect', 'openrouter', { apiKey: KEY });
+  const models = await invoke('providers:listModels', 'openrouter');
+  const told = models.map((model) => [model.id, model.contextWindow, model.capabilities?.tools]);
+  expect(told).toEqual([
+    ['maker/thinker', 262144, true],
+    ['maker/talker', 4096, false],
+  ]);
+  expect(models[0]?.parameters).toMatchObject([{ key: 'effort' }]);
+  expect(await invoke('providers:quota', 'openrouter')).toMatchObject({
+    windows: [{ id: 'credit', utilization: 0.75 }],
+  });
+});
+
+test('a program of the Agent Client Protocol is found, signs in with a code, and signs out', async () => {
+  await installAcpAgent(programs, false);
+  const { invoke, heard } = openHost();
+  const status = async () => rowOf(await invoke('providers:list'), 'kimi')?.status;
+  expect(await status()).toEqual({ connected: false, installed: true });
+
+  expect(await invoke('providers:connect', 'kimi')).toEqual({ success: true });
+  expect(heard).toContainEqual(
+    expect.objectContaining({
+      channel: 'providers:loginPrompt',
+      args: [{ providerId: 'kimi', url: 'https://www.kimi.com/device', deviceCode: 'ABCD-1234' }],
+    }),
+  );
+  expect(await status()).toEqual({ connected: true, installed: true });
+  const models = await invoke('providers:listModels', 'kimi');
+  // The model that the program would use comes first.
+  expect(models.map(({ id, label }) => [id, label])).toEqual([
+    ['k2', 'K2'],
+    ['k1', 'K1'],
+  ]);
+
+  expect(await invoke('providers:disconnect', 'kimi')).toEqual({ success: true });
+  expect(await status()).toEqual({ connected: false, installed: true });
+});
 
 test('a server on this computer is added by its address, and others are refused', async () => {
   const { invoke, stateDir } = openHost();

@@ -11,6 +11,8 @@ import {
   stopAll,
 } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
+import { acpProviders } from './acpProvider';
+import { moonshotProvider, openRouterProvider, xaiProvider } from './apiProviders';
 import { claudeProvider } from './claudeProvider';
 import { codexProvider } from './codexProvider';
 import { INSTALLERS, installCommand, installProgram } from './installProgram';
@@ -41,7 +43,10 @@ interface KnownProvider {
 /** The accounts and servers whose models can be used, with their sign-in, models and limits. */
 export function startProviders({ router, events, stateDir }: HostCore): Stop {
   const all = new Map(
-    [claudeProvider, codexProvider, zaiProvider, localProvider].map((create) => {
+    [
+      ...[claudeProvider, codexProvider, ...acpProviders, zaiProvider],
+      ...[openRouterProvider, localProvider, xaiProvider, moonshotProvider],
+    ].map((create) => {
       const provider = create(stateDir);
       const known: KnownProvider = {
         provider,
@@ -57,6 +62,7 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
   function forget(known: KnownProvider): void {
     known.quota.forget();
     known.lastQuota = undefined;
+    known.provider.forget?.();
     lists.forget(known.provider);
     // A program can serve two providers.
     for (const { status } of all.values()) status.forget();
@@ -68,10 +74,11 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
       installCommand: installCommand(program),
       installUrl: INSTALLERS[program].page,
     };
+    const state = await status.get();
     return {
-      ...{ id, label, beta: false, installable: program !== undefined },
-      authMethod: { ...install, ...provider.authMethod() },
-      status: await status.get(),
+      ...{ id, label, beta: false, installable: install?.installCommand !== undefined },
+      authMethod: { ...install, ...provider.authMethod(state) },
+      status: state,
     };
   }
   async function connected(): Promise<readonly KnownProvider[]> {
@@ -109,10 +116,11 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
     known: KnownProvider,
     input: { readonly apiKey?: unknown; readonly url?: unknown } = {},
   ): Promise<ConnectAnswer> {
-    const { connectKey, addServer } = known.provider;
+    const { connectKey, removeKey, addServer } = known.provider;
     const { apiKey, url } = input;
     let answer: ConnectAnswer;
-    if (typeof apiKey === 'string') {
+    if (apiKey === '' && removeKey) answer = await removeKey();
+    else if (typeof apiKey === 'string') {
       const isKey = API_KEY.test(apiKey.trim());
       if (!isKey) return failure('Enter a valid API key without spaces or control characters.');
       answer = (await connectKey?.(apiKey.trim())) ?? failure('This provider takes no key.');

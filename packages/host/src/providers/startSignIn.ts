@@ -3,12 +3,14 @@ import { homedir } from 'node:os';
 import { stripVTControlCharacters } from 'node:util';
 import { failure, type LoginPrompt, type Result } from '@brenvik/shared-types';
 import { agentEnvironment } from '../agents/program/agentEnvironment';
+import { findProgram } from '../agents/program/findProgram';
 import { lastLineOf } from './programs';
 import type { ConnectAnswer, Provider } from './provider';
 
 const LONGEST_MS = 15 * 60_000;
 /** The page's address is finished when something follows it. */
 const ADDRESS = /https:\/\/[^\s"'<>]+(?=[\s"'<>])/g;
+const DEVICE_CODE = /\bcode:?\s+([A-Z\d]{4}-[A-Z\d]{4,})(?=\s)/i;
 
 export interface SignIn {
   readonly cancel: () => void;
@@ -22,10 +24,11 @@ export async function startSignIn(
   tell: (prompt: LoginPrompt) => void,
 ): Promise<SignIn> {
   const env = await agentEnvironment();
-  const child = spawn(program ?? '', signInArguments, { cwd: homedir(), env, windowsHide: true });
+  const command = program && ((await findProgram(program)) ?? program);
+  const child = spawn(command ?? '', signInArguments, { cwd: homedir(), env, windowsHide: true });
   let output = '';
   let complaint = '';
-  let url: string | undefined;
+  let told: LoginPrompt = { providerId };
   let stopped: 'cancelled' | 'late' | undefined;
   function stop(reason: typeof stopped): void {
     stopped ??= reason;
@@ -35,10 +38,15 @@ export async function startSignIn(
 
   function read(text: string): void {
     output = (output + stripVTControlCharacters(text)).slice(-20_000);
-    const found = output.match(ADDRESS)?.at(-1);
-    if (!found || found === url) return;
-    url = found;
-    tell({ providerId, url, ...(acceptsCode && { acceptsCode }) });
+    const url = output.match(ADDRESS)?.at(-1);
+    const deviceCode = DEVICE_CODE.exec(output)?.[1];
+    if (!url || (url === told.url && deviceCode === told.deviceCode)) return;
+    told = {
+      ...{ providerId, url },
+      ...(deviceCode && { deviceCode }),
+      ...(acceptsCode && { acceptsCode }),
+    };
+    tell(told);
   }
   child.stdout.setEncoding('utf8').on('data', read);
   child.stderr.setEncoding('utf8').on('data', (text: string) => {
@@ -56,7 +64,7 @@ export async function startSignIn(
       else if (code === 0) resolve({ success: true });
       else {
         // The last line may still be the request to open the address.
-        const reason = lastLineOf(complaint.replaceAll(url ?? '\n', ''));
+        const reason = lastLineOf(complaint.replaceAll(told.url ?? '\n', ''));
         resolve(failure(reason || 'Sign-in did not finish'));
       }
     });

@@ -6,9 +6,9 @@ import {
   ZAI_MODELS_URL,
   ZAI_QUOTA_URL,
 } from '@brenvik/shared-types';
+import { findProgram } from '../agents/program/findProgram';
 import { recordOf } from '../agents/program/startProgram';
 import { type ApiAnswer, askApi, checkKey } from './askApi';
-import { findProgram } from './programs';
 import type { Provider } from './provider';
 import { providerKey, removeProviderKey, storeProviderKey } from './providerKeys';
 

@@ -6,11 +6,13 @@ import { runAgent } from '../agents/runAgent';
 
 const recordings = join(import.meta.dirname, '../agents/recordings');
 
-/** Puts programs named "claude" and "codex" on the search path that play recordings. */
+const PROVIDERS: Readonly<Record<string, string>> = { claude: 'anthropic', codex: 'openai' };
+
+/** Puts programs on the search path that play recordings. */
 export async function installPlayers(): Promise<() => Promise<void>> {
   const folder = await mkdtemp(join(tmpdir(), 'brenvik-players-'));
   const player = join(import.meta.dirname, 'playRecording.mjs');
-  for (const name of ['claude', 'codex']) {
+  for (const name of ['claude', 'codex', 'copilot', 'gemini', 'grok', 'kimi', 'qwen']) {
     await writeFile(join(folder, name), `#!/bin/sh\nexec "${process.execPath}" "${player}" "$@"\n`);
     await chmod(join(folder, name), 0o755);
   }
@@ -57,7 +59,8 @@ export async function play(
     const recording = join(recordings, `${name}.jsonl`);
     await copyFile(recording, join(folder, `recording-${index + 1}.jsonl`));
   }
-  const providerId = names.startsWith('claude') ? 'anthropic' : 'openai';
+  const [program = ''] = names.replace(/^acp-/, '').split('-');
+  const providerId = PROVIDERS[program] ?? program;
   const worked = await work({ providerId, folder, ...order }, watch);
   const lines = (await readFile(join(folder, 'told.jsonl'), 'utf8')).trim().split('\n');
   await rm(folder, { recursive: true });
@@ -87,10 +90,21 @@ export function retell(events: readonly AgentEvent[]): string[] {
     if (phase === 'tool-start') {
       lines.push(`${parentCallId ? '  ' : ''}${tool} ${detail ?? ''}${change}`);
     }
-    if (phase === 'tool-update') lines.push(`changed${change}`);
+    if (phase === 'tool-update') lines.push(`changed${detail ? ` to ${detail}` : ''}${change}`);
     if (phase === 'tool-output') add('output ', delta ?? '');
     if (phase === 'tool-end')
       lines.push(`${isError ? 'failed' : 'ended'} ${(result ?? '').slice(0, 60)}`);
   }
   return lines;
+}
+
+/** Puts the scripted program of `acpAgent.mjs` on the search path as Kimi's, signed in or not. */
+export async function installAcpAgent(folder: string, isSignedIn = true): Promise<void> {
+  const agent = join(folder, 'acpAgent.mjs');
+  await copyFile(join(import.meta.dirname, 'acpAgent.mjs'), agent);
+  await writeFile(join(folder, 'kimi'), `#!/bin/sh\nexec "${process.execPath}" "${agent}" "$@"\n`);
+  await chmod(join(folder, 'kimi'), 0o755);
+  if (isSignedIn) await writeFile(join(folder, 'account'), '');
+  process.env.PATH = `${folder}:${process.env.PATH}`;
+  process.env.SHELL = '/bin/false';
 }

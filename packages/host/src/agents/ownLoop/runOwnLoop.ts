@@ -43,6 +43,10 @@ function detailOf(argumentText: string): string {
   }
 }
 
+/** OpenRouter has one form for the models of all makers. */
+const thinkingOf = ({ providerId, parameters: { effort } }: AgentOrder) =>
+  providerId === 'openrouter' ? { reasoning: { effort } } : { reasoning_effort: effort };
+
 /** Works with a model that has no program of its own: asks it, runs the tools it calls, and asks again. */
 export async function* runOwnLoop(order: AgentOrder): AgentRun {
   const { access = {}, modelId, parameters, signal, may } = order;
@@ -78,7 +82,7 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
         model: modelId,
         messages: [...(system ? [{ role: 'system', content: system }] : []), ...conversation],
         ...(tools.length > 0 && { tools }),
-        ...(parameters.effort && { reasoning_effort: parameters.effort }),
+        ...(parameters.effort && thinkingOf(order)),
       };
       const answer = complete(access, body, signal);
       let isThinking = false;

@@ -13,7 +13,7 @@ const NOT_INHERITED =
 /** The folders of the usual installers. A login shell does not always name them. */
 function usualFolders(): readonly string[] {
   if (process.platform === 'win32') return [join(homedir(), '.local', 'bin')];
-  const own = ['.local/bin', '.npm-global/bin', '.bun/bin'].map((folder) =>
+  const own = ['.local/bin', '.npm-global/bin', '.bun/bin', '.grok/bin'].map((folder) =>
     join(homedir(), folder),
   );
   return [...own, '/opt/homebrew/bin', '/usr/local/bin', '/usr/bin', '/bin'];

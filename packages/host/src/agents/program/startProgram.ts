@@ -44,7 +44,7 @@ export interface Patience {
   readonly stepMs: number;
 }
 const MINUTE_MS = 60_000;
-const PATIENCE: Patience = {
+export const PATIENCE: Patience = {
   silenceMs: { model: 5 * MINUTE_MS, command: 60 * MINUTE_MS, user: Number.POSITIVE_INFINITY },
   stepMs: 4000,
 };

@@ -1,0 +1,6 @@
+import type { Message } from '../program/startProgram';
+import { listOf } from './acpCall';
+
+/** One of the choices that a session offers: its model, or how long that thinks. */
+export const optionOf = (session: Message, category: string): Message | undefined =>
+  listOf(session.configOptions).find((option) => option.category === category);
