@@ -1,15 +1,10 @@
 import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
-import type { FunctionComponent } from 'react';
 import type { Feature } from '../app/features/feature';
 import { notYet } from '../app/features/notYet';
+import { loadOnUse } from '../app/loadOnUse';
 
-interface SubagentPanelProps {
-  callId: string;
-  worktreePath: string;
-}
-
-export const SubagentPanel: FunctionComponent<SubagentPanelProps> = notYet(
-  'The work of delegated agents is',
+export const SubagentPanel = loadOnUse(
+  async () => (await import('./message/SubagentPanel')).SubagentPanel,
 );
 
 export default {

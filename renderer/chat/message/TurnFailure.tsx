@@ -18,15 +18,23 @@ export function TurnFailure({ error, kind, canRetry, ...props }: TurnFailureProp
     'choose-model': actions.chooseModel,
     'repair-worktree': actions.repairWorktree,
   };
+  const isStopped = kind === 'cancelled';
   const isOffered = action && (action.kind !== 'repair-worktree' || worktreePath !== cwd);
   const tip = action?.kind === 'repair-worktree' ? `Point this chat at ${cwd}` : undefined;
 
   return (
-    <section className="turn-failure" role="alert" data-tone="danger">
-      <h4>
-        <Icon name="alert" />
-        The request failed
-      </h4>
+    <section
+      className="turn-failure"
+      aria-label={isStopped ? 'Stopped' : 'Failure'}
+      // What the user has stopped has not failed.
+      data-tone={isStopped ? undefined : 'danger'}
+    >
+      {!isStopped && (
+        <h4>
+          <Icon name="alert" />
+          The request failed
+        </h4>
+      )}
       <p dir="auto">{errorDetail(error)}</p>
       {(isOffered || canRetry) && (
         <div className="turn-failure-actions">

@@ -1,5 +1,6 @@
 import { Button } from '../../app/controls/Button';
 import type { FileDiffState } from './fileDiff';
+import './InlineDiff.css';
 import type { DiffRow } from './unifiedDiff';
 
 const ROWS_SHOWN = 500;
@@ -41,7 +42,7 @@ export const DIFF_LOOKS = {
   ctx: { sign: ' ', kind: undefined },
 } as const;
 
-function InlineRow({ row: { kind, oldNo, newNo, text } }: { row: DiffRow }) {
+export function InlineRow({ row: { kind, oldNo, newNo, text } }: { row: DiffRow }) {
   if (kind === 'hunk') return <div className="inline-diff-part">{text}</div>;
   if (kind === 'note') return <div className="inline-diff-note">{text}</div>;
   const look = DIFF_LOOKS[kind];

@@ -1,0 +1,64 @@
+import { Empty } from '../../app/controls/Empty';
+import { counted } from '../../app/format';
+import { useSubagent } from './subagents';
+import { StepMark, TraceStep } from './TraceStep';
+
+export interface SubagentPanelProps {
+  callId: string;
+  worktreePath: string;
+}
+
+/** The run of one delegated agent, as it goes on. */
+export function SubagentPanel({ callId, worktreePath }: SubagentPanelProps) {
+  const run = useSubagent(callId);
+  if (!run)
+    return (
+      <Empty>
+        That agent’s run is no longer in this window.
+        <br />
+        <small>
+          A delegate’s steps belong to the turn that ran it and are not kept past a reload — the
+          turn’s own answer is.
+        </small>
+      </Empty>
+    );
+  const { kind, description, steps, running, result, isError } = run;
+  const taken = steps.filter(({ tool }) => tool !== 'Thinking').length;
+  return (
+    <div className="subagent">
+      <header>
+        <StepMark isDone={!running} />
+        <div>
+          <h2 className="title">{kind.trim() || 'agent'}</h2>
+          {description && <p dir="auto">{description}</p>}
+          <p className="label">
+            {counted(taken, 'step')}
+            {!running && ' · done'}
+          </p>
+        </div>
+      </header>
+      {steps.length === 0 ? (
+        <p className="faint">{running ? 'Working…' : 'It ran no tools.'}</p>
+      ) : (
+        <div className="trace">
+          <ul>
+            {steps.map((step, index) => (
+              <TraceStep
+                key={step.id}
+                step={step}
+                latest={running && index === steps.length - 1}
+                worktreePath={worktreePath}
+              />
+            ))}
+          </ul>
+        </div>
+      )}
+      {result && (
+        <section className="subagent-result" data-tone={isError && 'danger'}>
+          <h3>{isError ? 'Failed with' : 'Reported back'}</h3>
+          <p dir="auto">{result}</p>
+        </section>
+      )}
+    </div>
+  );
+}
