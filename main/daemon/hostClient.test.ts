@@ -1,8 +1,9 @@
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { HostClient } from './hostClient';
+import { HostClient, PING_MS } from './hostClient';
 
 /** A service that says whatever a test wants it to say. */
 async function fakeService() {
@@ -31,6 +32,7 @@ async function fakeService() {
     heard,
     say: (data: unknown) => socket?.send(data as string),
     drop: () => socket?.terminate(),
+    hang: () => socket?.pause(),
   };
 }
 const answer = (id: number, rest: object) => JSON.stringify({ type: 'response', id, ...rest });
@@ -70,6 +72,29 @@ test('a lost connection fails what was asked, comes back by itself, and counts o
   await vi.waitFor(() => expect(heard.at(-1)).toMatchObject({ channel: 'again', id: 3 }));
   say(answer(3, { ok: true }));
   expect(await again).toBeUndefined();
+});
+
+test('the connection to a service that answers stays, and that to one that hangs is cut', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { client, hang } = await fakeService();
+  let lost = 0;
+  client.on('disconnect', () => {
+    lost += 1;
+  });
+  client.start();
+  await client.waitForConnect();
+  const passTime = async () => {
+    for (let tick = 0; tick < 5; tick += 1) {
+      vi.advanceTimersByTime(PING_MS);
+      await pause(20);
+    }
+  };
+  await passTime();
+  expect(lost).toBe(0);
+  hang();
+  await passTime();
+  expect(lost).toBe(1);
 });
 
 test('without a token, or before the service is known as ours, nothing is connected', async () => {

@@ -19,6 +19,9 @@ export const RECONNECT_MAX_MS = 5_000;
 export const HANDSHAKE_MS = 10_000;
 const INVOKE_TIMEOUT_MS = 15_000;
 const CONNECT_TIMEOUT_MS = 3_000;
+export const PING_MS = 10_000;
+/** A service that is only busy must not be taken for one that hangs, because ending it ends its shells. */
+const MISSED_BY_HANGING = 3;
 
 /**
  * The control connection of this process to the background service. It connects again by itself. A listener for
@@ -140,8 +143,10 @@ export class HostClient {
 
   private listen(socket: WebSocket): void {
     this.socket = socket;
+    let stopPings = () => {};
     socket.on('open', () => {
       this.reconnectDelayMs = RECONNECT_MIN_MS;
+      stopPings = dropWhenSilent(socket);
       this.emit('connect');
     });
     socket.on('message', (data, isBinary) => {
@@ -151,6 +156,7 @@ export class HostClient {
     // "close" follows every error and is handled below.
     socket.on('error', () => {});
     socket.on('close', () => {
+      stopPings();
       const isCurrent = this.socket === socket;
       if (isCurrent) {
         this.socket = undefined;
@@ -189,6 +195,25 @@ export class HostClient {
 }
 
 export const hostClient = new HostClient(daemonManager);
+
+/** The connection to a service that hangs stays open, so it has to be cut here for the service to be replaced. */
+function dropWhenSilent(socket: WebSocket): Stop {
+  let missed = 0;
+  socket.on('pong', () => {
+    missed = 0;
+  });
+  const timer = setInterval(() => {
+    if (missed === MISSED_BY_HANGING) {
+      console.warn('[daemon] the background service does not answer any more');
+      socket.terminate();
+      return;
+    }
+    missed += 1;
+    socket.ping();
+  }, PING_MS);
+  timer.unref();
+  return () => clearInterval(timer);
+}
 
 /** Parses a JSON object. Anything else gives an empty record. */
 export function readRecord(text: string): Fields {

@@ -44,6 +44,8 @@ interface WindowEvents {
   'brenvik:close-request': undefined;
   'brenvik:surface-close-tab': undefined;
   'brenvik:panel-close-tab': undefined;
+  /** To the surface of the main area: one of its panes. */
+  'brenvik:pane-close': undefined;
   'brenvik:copy-request': undefined;
   'brenvik:select-all-request': undefined;
   /** An entry of the Edit menu that the browser cannot carry out in every editor. */
@@ -55,6 +57,7 @@ const CANCELABLE: ReadonlySet<keyof WindowEvents> = new Set([
   'brenvik:close-request',
   'brenvik:surface-close-tab',
   'brenvik:panel-close-tab',
+  'brenvik:pane-close',
   'brenvik:copy-request',
   'brenvik:select-all-request',
   'brenvik:edit-request',

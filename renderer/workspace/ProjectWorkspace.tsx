@@ -8,6 +8,7 @@ import { useSettings } from '../app/settings';
 import { useMobileViewport } from '../app/useMobileViewport';
 import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
 import { AssistantPanel } from '../assistant/feature';
+import { useChatFolder } from '../chat/feature';
 import { FilesFullscreen, ReviewFullscreen } from '../files/feature';
 import { MobileProjectSheet } from './compact/MobileProjectSheet';
 import { MobileTabs } from './compact/MobileTabs';
@@ -77,7 +78,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   if (!seenIds.includes(surface.id)) setSeenIds([...seenIds, surface.id]);
 
   /** A chat may work in a copy of the project; everything about files and changes follows it there. */
-  const workingFolder = activePath;
+  const workingFolder = useChatFolder(activePath, surface.id === 'chat');
   const isRepo = useIsRepo(workingFolder);
   useMenuContext({ canCloseContext: true, isTerminalView: isTerminal, isRepo });
 
@@ -120,7 +121,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   useDictationKey();
   useWindowEvent('brenvik:chat-prefill', () => show('chat'));
   useWorkspaceCommands({
-    ...{ surface, workingFolder, change, shellsHere },
+    ...{ surface, projectPath: activePath, workingFolder, change, shellsHere },
     onChoose: choose,
     onTogglePanel: togglePanel,
   });

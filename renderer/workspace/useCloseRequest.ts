@@ -48,7 +48,8 @@ export function useCloseRequest(options: CloseRequestOptions): string | undefine
     const isHandled =
       (options.hasOverlay && (raiseEvent('brenvik:surface-close-tab') || true)) ||
       (options.isInPanel() && raiseEvent('brenvik:panel-close-tab')) ||
-      closeShell();
+      closeShell() ||
+      raiseEvent('brenvik:pane-close');
     if (isHandled) lastAt.current = performance.now();
     return isHandled;
   });

@@ -1,5 +1,6 @@
 import { useCommandHandlers } from '../app/commandBus';
 import type { Surface } from '../app/features/feature';
+import { startNewChat } from '../chat/feature';
 import type { useShellsHere } from './shells/useShellsHere';
 import { SURFACES } from './surfaces';
 import { gitCommands } from './useGitCommands';
@@ -8,6 +9,7 @@ import { openDialog, openFullScreen, toggleSidebar } from './workspaceView';
 
 interface WorkspaceCommandsOptions {
   readonly surface: Surface;
+  readonly projectPath: string;
   readonly workingFolder: string;
   readonly onChoose: (surfaceId: string) => void;
   readonly onTogglePanel: () => void;
@@ -26,6 +28,10 @@ export function useWorkspaceCommands(options: WorkspaceCommandsOptions): void {
     'panel.toggle': surface.chosenIn === 'mode switch' ? undefined : options.onTogglePanel,
     'surface.search': surface.picker && (() => change(openDialog, 'picker')),
     ...Object.fromEntries(projectSurfaces.map(({ id }) => [`view.${id}`, () => onChoose(id)])),
+    'chat.new'() {
+      onChoose('chat');
+      startNewChat(options.projectPath);
+    },
     'terminal.new': () => shellsHere.createInFront(),
     'terminal.show': (id) => typeof id === 'string' && shellsHere.goTo(id),
     'editor.fullscreen': () => change(openFullScreen, 'files'),

@@ -44,8 +44,8 @@ export function createBackgroundHost(stateDir: string) {
     });
 
   const terminals = (): readonly TerminalRecord[] => running?.listTerminals() ?? [];
-  // Agent processes and the company will be counted here as soon as the host runs them.
-  const agents = (): readonly AgentRecord[] => [];
+  // The company's work will be counted here as soon as the host runs it.
+  const agents = (): readonly AgentRecord[] => running?.listAgentRuns() ?? [];
 
   return {
     serve: links.serve,

@@ -6,6 +6,7 @@ export {
   closeAllLiveSessions,
   countChatTurns,
   drainChatTurns,
+  listAgentRuns,
   startHost,
   stopHost,
 } from '@brenvik/host/hostRuntime';

@@ -14,6 +14,7 @@ export function stopHost(): void {
   stopServices = undefined;
 }
 
+export { listAgentRuns } from './agents/runs/startAgentRuns';
 export { countChatTurns, drainChatTurns } from './chat/startChatTurns';
 
 /* Voice sessions come with their own service. Until then nothing of them runs that quitting must wait for. */

@@ -1,4 +1,5 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
+import { startAgentRuns } from './agents/runs/startAgentRuns';
 import { startAgents } from './agents/startAgents';
 import { startChatFiles } from './chat/startChatFiles';
 import { startChatTurns } from './chat/startChatTurns';
@@ -31,6 +32,7 @@ const SERVICES: readonly StartService[] = [
   startClients,
   startPlace,
   startAgents,
+  startAgentRuns,
   startWorkspaces,
   startProjects,
   startFiles,

@@ -3,7 +3,7 @@ import {
   type ChatSessionsChange,
   createTurns,
 } from '@brenvik/shared-types';
-import { useSyncExternalStore } from 'react';
+import { useCallback, useSyncExternalStore } from 'react';
 import { bridge } from '../../app/bridge';
 import { createStore } from '../../app/store';
 import type { ChatMessageRecord } from '../chatMessage';
@@ -155,35 +155,37 @@ function createChatSessions(projectPath: string) {
     set({ sessions, activeId: isGone ? pickActiveSession(sessions, null) : activeId });
   }
 
+  /** Adds a chat, shows it and returns its id. */
+  function createSession(fields: Partial<ChatSessionRecord> = {}): string {
+    const now = Date.now();
+    const session: ChatSessionRecord = {
+      id: crypto.randomUUID(),
+      title: NEW_CHAT_TITLE,
+      providerId: '',
+      modelId: '',
+      worktreePath: projectPath,
+      permissionMode: 'ask-before-change',
+      messages: [],
+      createdAt: now,
+      updatedAt: now,
+      ...fields,
+    };
+    update((sessions) => [session, ...sessions], session.id);
+    return session.id;
+  }
+
   return {
     projectPath,
     state,
     flushNow,
-    /** Adds a chat, shows it and returns its id. */
-    createSession(fields: Partial<ChatSessionRecord> = {}): string {
-      const now = Date.now();
-      const session: ChatSessionRecord = {
-        id: crypto.randomUUID(),
-        title: NEW_CHAT_TITLE,
-        providerId: '',
-        modelId: '',
-        worktreePath: projectPath,
-        permissionMode: 'ask-before-change',
-        messages: [],
-        createdAt: now,
-        updatedAt: now,
-        ...fields,
-      };
-      update((sessions) => [session, ...sessions], session.id);
-      return session.id;
-    },
+    createSession,
     /** Shows a new chat, which is stored when the first text is typed. */
     startDraft: () => update((sessions) => sessions, null),
     /** Stores the new chat, when its first text is written. */
     storeDraft(permissionMode: string): void {
       const { draftId } = state.snapshot();
       set({ draftId: crypto.randomUUID() });
-      this.createSession({ id: draftId, permissionMode });
+      createSession({ id: draftId, permissionMode });
     },
     selectSession: (id: string) => update((sessions) => sessions, id),
     /** A new chat with everything up to that message. */
@@ -245,4 +247,18 @@ export function useChatSessions<T>(
 ): T {
   const { state } = chatSessionsOf(projectPath);
   return useSyncExternalStore(state.subscribe, () => select(state.snapshot()));
+}
+
+/** The folder in which the shown chat works: the project's own, or a copy of it. Without a chat on screen, the project's. */
+export function useChatFolder(projectPath: string, isShown: boolean): string {
+  const { state } = chatSessionsOf(projectPath);
+  const subscribe = useCallback(
+    (listener: () => void) => (isShown ? state.subscribe(listener) : () => undefined),
+    [state, isShown],
+  );
+  return useSyncExternalStore(subscribe, () => {
+    const { sessions, activeId } = state.snapshot();
+    const active = isShown ? sessions.find(({ id }) => id === activeId) : undefined;
+    return active?.worktreePath || projectPath;
+  });
 }

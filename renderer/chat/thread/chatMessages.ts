@@ -45,10 +45,3 @@ export const showsInlineApproval = (
 
 export const branchSwitchNotice =
   'Finish the running turn and keep or put back its change before switching branch.';
-
-let taskChatId: string | undefined;
-/** Remembers the new chat for the voice assistant's task, until that chat has taken the task. */
-export const markAssistantTaskChat = (sessionId: string | undefined): void => {
-  taskChatId = sessionId;
-};
-export const isAssistantTaskChat = (sessionId: string) => sessionId === taskChatId;

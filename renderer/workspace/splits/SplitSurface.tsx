@@ -15,6 +15,8 @@ interface SplitSurfaceProps extends FromPanes {
   dragType: string;
   /** The keys work only while it is on screen. */
   visible?: boolean;
+  /** What left the screen is not kept in the page. */
+  forgets?: boolean;
   emptyHint: ReactNode;
   onDrop: DropHandler;
   renderPane: (id: string, state: { active: boolean; shown: boolean }) => ReactNode;
@@ -25,13 +27,15 @@ export function SplitSurface({
   layout,
   dragType,
   visible = true,
+  forgets,
   emptyHint,
   onDrop,
   renderPane,
   ...rest
 }: SplitSurfaceProps) {
   const { items, activeId, onSelect } = rest;
-  const view = useSplitView({ layout, activeId, itemIds: items.map(({ id }) => id), onSelect });
+  const itemIds = items.map(({ id }) => id);
+  const view = useSplitView({ layout, activeId, itemIds, onSelect, ...(forgets && { forgets }) });
   const drops = useSplitDrops({ shown: view.shown, dragType, onDrop });
   useSplitKeys({ ...rest, view, visible });
   return (

@@ -15,10 +15,13 @@ interface SplitViewOptions {
   /** Everything that a pane can show, in the order of the owner's list. */
   readonly itemIds: readonly string[];
   readonly onSelect: (id: string) => void;
+  /** What left the screen is not kept in the page. */
+  readonly forgets?: boolean;
 }
 
 /** What a split surface shows now: all panes of the layout, or one of them over the whole surface. */
-export function useSplitView({ layout, activeId, itemIds, onSelect }: SplitViewOptions) {
+export function useSplitView(options: SplitViewOptions) {
+  const { layout, activeId, itemIds, onSelect, forgets = false } = options;
   const rects = useMemo(() => paneRects(layout), [layout]);
   const dividers = useMemo(() => paneDividers(layout), [layout]);
   const isSplit = rects.length > 1;
@@ -40,7 +43,7 @@ export function useSplitView({ layout, activeId, itemIds, onSelect }: SplitViewO
     isSplit,
     isFilled: filledId !== undefined,
     dividers: filledId === undefined ? dividers : [],
-    mountedIds: useMounted(itemIds, rectOf),
+    mountedIds: useMounted(itemIds, rectOf, forgets),
     toggleFill,
     /** Selects the neighbour in this direction. A single pane has none, and shows the next item instead. */
     move(direction: PaneDirection) {
@@ -64,9 +67,10 @@ export type SplitView = ReturnType<typeof useSplitView>;
 function useMounted(
   itemIds: readonly string[],
   rectOf: ReadonlyMap<string, PaneRect>,
+  forgets: boolean,
 ): readonly string[] {
   const [mounted, setMounted] = useState<readonly string[]>([]);
-  const next = itemIds.filter((id) => rectOf.has(id) || mounted.includes(id));
+  const next = itemIds.filter((id) => rectOf.has(id) || (!forgets && mounted.includes(id)));
   const isSame = next.length === mounted.length && next.every((id, at) => id === mounted[at]);
   if (!isSame) setMounted(next);
   return isSame ? mounted : next;

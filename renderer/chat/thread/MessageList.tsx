@@ -1,0 +1,229 @@
+import type { ChatSessionRecord } from '@brenvik/shared-types';
+import {
+  type Dispatch,
+  type ReactNode,
+  type RefObject,
+  type SetStateAction,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { Button } from '../../app/controls/Button';
+import { openSettings } from '../../app/windowEvents';
+import type { ChatMessageRecord } from '../chatMessage';
+import type { ChatSetup } from '../composer/useChatSetup';
+import { ChatMessage } from '../message/ChatMessage';
+import { isEmptyMessage } from '../message/messageRules';
+import type { ChatMessageActions } from '../message/props';
+import type { ChatRuntime } from '../runtime/chatRuntime';
+import type { ChatSessions } from '../sessions/chatSessions';
+import { completedPlanSummaries } from '../storedMessages';
+import { otherModelLabel } from './chatMessages';
+import { useFollow } from './useFollow';
+
+/** How many messages are drawn at first, and how many more when the user comes near the first of them. */
+const PAGE = 24;
+const NEAR_PX = 1200;
+const NO_STEPS: readonly [] = [];
+
+/** A message that the user is changing to send it again. */
+export interface MessageEdit {
+  readonly id: string;
+  readonly text: string;
+}
+
+interface MessageListProps {
+  chat: ChatRuntime;
+  chatId: string;
+  setup: ChatSetup;
+  session: ChatSessionRecord | undefined;
+  sessions: ChatSessions;
+  projectPath: string;
+  /** The message that the search shows. */
+  foundId: string | undefined;
+  edit: MessageEdit | undefined;
+  setEdit: Dispatch<SetStateAction<MessageEdit | undefined>>;
+  onChooseModel: () => void;
+  /** Shown when there are no messages. */
+  empty: ReactNode;
+}
+
+/** The messages of a chat. It draws the latest ones, and earlier ones when the user scrolls up or jumps to them. */
+export function MessageList(props: MessageListProps) {
+  const { chat, setup, session, projectPath, foundId, empty } = props;
+  const { messages, liveRequests, waitingRequests, activity, canRetry, isBusy } =
+    useSyncExternalStore(chat.state.subscribe, chat.state.snapshot);
+  const { edit } = props;
+  const actions = useActions(props);
+
+  const isLive = ({ requestId }: ChatMessageRecord) =>
+    requestId !== undefined && liveRequests.has(requestId);
+  const shown = messages.filter(
+    (message) => !message.hidden && !isEmptyMessage(message, isLive(message)),
+  );
+  const plans = usePlanSummaries(messages);
+  const { area, content, isFollowing, jumpToEnd, leave } = useFollow(messages.length === 0);
+  const from = useDrawn(area, shown, foundId, leave);
+
+  const fold = session?.summary;
+  const chatModel = { providerId: setup.providerId, modelId: setup.modelId };
+  const labelOf = (providerId: string, modelId: string) =>
+    setup.models.models.find(
+      (model) => model.providerId === providerId && model.modelId === modelId,
+    )?.modelLabel ?? `${providerId} · ${modelId}`;
+
+  return (
+    <>
+      <div className="chat-scroll" ref={area}>
+        <div className="chat-column" ref={content}>
+          {messages.length === 0 && empty}
+          {shown.slice(from).map((message) => {
+            const steps = activity.get(message.requestId ?? '');
+            const plan = plans.get(message.id);
+            return (
+              <ChatMessage
+                key={message.id}
+                message={message}
+                live={isLive(message)}
+                steps={steps?.length ? steps : (message.trace?.steps ?? NO_STEPS)}
+                queuedBehind={waitingRequests.has(message.requestId ?? '')}
+                isLast={message === messages.at(-1)}
+                canRetry={canRetry}
+                turnBusy={isBusy}
+                canBranch={session !== undefined}
+                editing={edit?.id === message.id}
+                editDraft={edit?.id === message.id ? edit.text : ''}
+                badge={otherModelLabel(message, chatModel, labelOf)}
+                worktreePath={setup.cwd}
+                cwd={projectPath}
+                fold={fold?.coversUntilMessageId === message.id ? foldOf(fold) : undefined}
+                archivedPlan={plan?.plan.plan}
+                archivedChanges={plan?.changes}
+                found={foundId === message.id}
+                actions={actions}
+              />
+            );
+          })}
+        </div>
+      </div>
+      {!isFollowing && messages.length > 0 && (
+        <div className="chat-jump">
+          <Button small icon="arrow-down" onClick={jumpToEnd}>
+            {isBusy ? 'Still writing — jump to latest' : 'Jump to latest'}
+          </Button>
+        </div>
+      )}
+    </>
+  );
+}
+
+type Summary = NonNullable<ChatSessionRecord['summary']>;
+const folds = new WeakMap<Summary, { readonly count: number; readonly text: string }>();
+/** The same object for the same summary, so that its message is not drawn again. */
+function foldOf(summary: Summary) {
+  const fold = folds.get(summary) ?? { count: summary.foldedCount, text: summary.text };
+  folds.set(summary, fold);
+  return fold;
+}
+
+/** Entries that have not changed stay the same objects. */
+function usePlanSummaries(messages: readonly ChatMessageRecord[]) {
+  const previous = useRef<ReturnType<typeof completedPlanSummaries>>(undefined);
+  const plans = useMemo(() => completedPlanSummaries(messages, previous.current), [messages]);
+  useEffect(() => {
+    previous.current = plans;
+  }, [plans]);
+  return plans;
+}
+
+/** They stay the same while the chat is shown. */
+function useActions(props: MessageListProps): ChatMessageActions {
+  const { setEdit } = props;
+  const latest = useRef(props);
+  useEffect(() => {
+    latest.current = props;
+  });
+  return useMemo(() => {
+    const chat = () => latest.current.chat;
+    return {
+      stop: (requestId) => chat().cancel(requestId),
+      openProviders: () => openSettings('providers'),
+      chooseModel: () => latest.current.onChooseModel(),
+      repairWorktree: () =>
+        latest.current.setup.updateSession({ worktreePath: latest.current.projectPath }),
+      retry: () => void chat().retryLast(),
+      startEdit: (id, text) => setEdit({ id, text }),
+      setEditDraft: (text) => setEdit((edit) => edit && { ...edit, text }),
+      cancelEdit: () => setEdit(undefined),
+      submitEdit(id, text) {
+        setEdit(undefined);
+        if (text.trim()) void chat().reask(id, text.trim());
+      },
+      reask: (id) => void chat().reask(id),
+      undo: (id) => void chat().undoApplied(id),
+      branch: (id) => latest.current.sessions.branchSession(latest.current.chatId, id),
+      rewind: (id) => void chat().restoreCheckpoint(id),
+    };
+  }, [setEdit]);
+}
+
+/**
+ * The index of the first message that is drawn. Earlier ones come when the user scrolls near it, and what is on screen
+ * stays in its place.
+ */
+function useDrawn(
+  area: RefObject<HTMLDivElement | null>,
+  shown: readonly ChatMessageRecord[],
+  foundId: string | undefined,
+  leaveEnd: () => void,
+): number {
+  const [firstId, setFirstId] = useState<string | undefined>(() => shown.at(-PAGE)?.id);
+  const known = shown.findIndex(({ id }) => id === firstId);
+  const from = known >= 0 ? known : Math.max(0, shown.length - PAGE);
+  const anchor = useRef<{ readonly element: Element; readonly top: number }>(undefined);
+
+  function drawFrom(index: number): void {
+    const first = area.current?.querySelector('[data-message-id]');
+    if (first) anchor.current = { element: first, top: first.getBoundingClientRect().top };
+    setFirstId(shown[Math.max(0, index)]?.id);
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only after earlier messages were drawn
+  useLayoutEffect(() => {
+    const { element, top } = anchor.current ?? {};
+    anchor.current = undefined;
+    if (element && top !== undefined && area.current)
+      area.current.scrollTop += element.getBoundingClientRect().top - top;
+  }, [from]);
+
+  const found = foundId === undefined ? -1 : shown.findIndex(({ id }) => id === foundId);
+  useEffect(() => {
+    if (found >= 0 && found < from) drawFrom(found - 2);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it moves only to another match, or when that is drawn
+  useEffect(() => {
+    if (foundId === undefined || found < from) return;
+    const element = area.current?.querySelector(`[data-message-id="${CSS.escape(foundId)}"]`);
+    if (!element) return;
+    leaveEnd();
+    element.scrollIntoView({ block: 'center' });
+  }, [foundId, found >= from]);
+
+  useEffect(() => {
+    const box = area.current;
+    if (!box || from === 0) return;
+    const look = () => {
+      if (box.scrollTop < NEAR_PX) drawFrom(from - PAGE);
+    };
+    box.addEventListener('scroll', look, { passive: true });
+    // The latest messages may be too short to fill the area.
+    const frame = requestAnimationFrame(look);
+    return () => {
+      box.removeEventListener('scroll', look);
+      cancelAnimationFrame(frame);
+    };
+  });
+  return from;
+}
