@@ -1,6 +1,5 @@
 import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import type { Feature } from '../app/features/feature';
-import { notYet } from '../app/features/notYet';
 import { loadOnUse } from '../app/loadOnUse';
 import { chatPanesOf } from './sessions/chatPanes';
 

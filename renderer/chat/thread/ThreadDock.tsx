@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { Button } from '../../app/controls/Button';
-import { Dot } from '../../app/controls/Dot';
+import { Lamp } from '../../app/controls/Dot';
 import { IconButton } from '../../app/controls/IconButton';
 import { useStore } from '../../app/store';
 import type { ChatSetup } from '../composer/useChatSetup';
@@ -58,7 +58,7 @@ const Question = ({ chat, question }: { chat: ChatRuntime; question: PermissionQ
     // biome-ignore lint/a11y/useSemanticElements: a group of fields is something else
     <div role="group" className="card card-you" aria-label={`Allow ${tool}?`}>
       <header>
-        <Dot tone="warn" />
+        <Lamp />
         <h3>The agent wants to run {tool}</h3>
       </header>
       {detail && <pre className="chat-question-detail">{detail}</pre>}

@@ -29,7 +29,9 @@ export function UsagePanel() {
 
 function Usage() {
   const { settings, updateSettings } = useSettings();
-  const { providers, isLoading, isRefreshing, refresh } = useProviders();
+  const { providers: known, isLoading, isRefreshing, refresh } = useProviders();
+  // Most people use two or three of them. The others are in the settings.
+  const providers = known.filter(({ connected, error }) => connected || error);
   if (isLoading || providers.length === 0) return null;
 
   const view = usagePanelViewOf(settings);

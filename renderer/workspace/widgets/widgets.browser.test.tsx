@@ -19,7 +19,8 @@ test('providers are hidden and shown again with the keyboard, and the head chang
     'providers.list': [
       { id: 'anthropic', label: 'Claude', status: { connected: true } },
       { id: 'openai', label: 'Codex', status: { connected: true } },
-      { id: 'zai', label: 'GLM', status: { connected: false } },
+      { id: 'zai', label: 'GLM', status: { connected: true } },
+      { id: 'cursor', label: 'Cursor', status: { connected: false } },
     ],
     'providers.quota': (id: string) =>
       id === 'openai'
@@ -29,7 +30,7 @@ test('providers are hidden and shown again with the keyboard, and the head chang
   publishSettings(saved);
   const page = await render(<UsagePanel />);
   const panel = page.getByRole('region', { name: 'Usage' });
-  await expect.element(panel).toHaveTextContent('Usage2/3Claude5h72%CodexNo quota reported—GLM');
+  await expect.element(panel).toHaveTextContent('Usage3/3Claude5h72%CodexNo quota reported—GLM');
 
   await userEvent.keyboard('{Tab}');
   for (const name of ['Hide Claude', 'Hide GLM']) {
