@@ -182,11 +182,9 @@ test('a service that is killed in the middle of a turn comes back with its words
   await vi.waitFor(() => expect(read(killed.project.path, 'notes.md')).toBe('beans\n'));
 
   const next = startChat(garden, stateDir);
-  await vi.waitFor(async () =>
-    expect(await next.invoke('providers:chatJournal', 'chat')).toMatchObject([
-      { content: 'Watering.', errorKind: 'killed', proposal: { files: [{ path: 'notes.md' }] } },
-    ]),
-  );
+  expect(await next.invoke('providers:chatJournal', 'chat')).toMatchObject([
+    { content: 'Watering.', errorKind: 'killed', proposal: { files: [{ path: 'notes.md' }] } },
+  ]);
 });
 
 test('a turn works with the key and the values that the user chose for the model', async () => {
