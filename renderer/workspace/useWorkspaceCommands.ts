@@ -28,10 +28,7 @@ export function useWorkspaceCommands(options: WorkspaceCommandsOptions): void {
     'panel.toggle': surface.chosenIn === 'mode switch' ? undefined : options.onTogglePanel,
     'surface.search': surface.picker && (() => change(openDialog, 'picker')),
     ...Object.fromEntries(projectSurfaces.map(({ id }) => [`view.${id}`, () => onChoose(id)])),
-    'chat.new'() {
-      onChoose('chat');
-      startNewChat(options.projectPath);
-    },
+    'chat.new': () => startNewChat(options.projectPath),
     'terminal.new': () => shellsHere.createInFront(),
     'terminal.show': (id) => typeof id === 'string' && shellsHere.goTo(id),
     'editor.fullscreen': () => change(openFullScreen, 'files'),

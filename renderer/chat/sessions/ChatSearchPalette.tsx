@@ -44,7 +44,7 @@ export function ChatSearchPalette({ projectPath, onClose }: ChatSearchPalettePro
       onSelect={(id) =>
         isFileCandidate(id)
           ? dispatchAppCommand('file.open', fileCandidatePath(id))
-          : chatPanesOf(projectPath).show(id)
+          : chatPanesOf(projectPath).goTo(id)
       }
       onClose={onClose}
     />

@@ -86,7 +86,7 @@ type Item = { readonly heading: string } | { readonly session: ChatSessionRecord
 function ChatList({ projectPath }: { projectPath: string }) {
   const sessions = chatSessionsOf(projectPath);
   const { sessions: all, activeId, isLoading, saveError } = useStore(sessions.state);
-  const { show } = chatPanesOf(projectPath);
+  const { goTo } = chatPanesOf(projectPath);
   const layout = useChatLayout(projectPath);
   const active = useActiveChats();
   const finished = useFinishedChats();
@@ -114,7 +114,7 @@ function ChatList({ projectPath }: { projectPath: string }) {
     const session = all.find((listed) => listed.id === id);
     if (!session) return [];
     return [
-      { label: 'Open', onSelect: () => show(session.id) },
+      { label: 'Open', onSelect: () => goTo(session.id) },
       // The menu gives the focus back when it closes, and would take it from the field.
       { label: 'Rename…', onSelect: () => setTimeout(() => setRenamingId(session.id)) },
       !isArchived(session) && {
@@ -179,7 +179,7 @@ function ChatList({ projectPath }: { projectPath: string }) {
         onKeyDown={(event: KeyboardEvent) => {
           if (event.key === 'F2') setRenamingId(id);
         }}
-        onClick={isRenaming ? undefined : () => show(id)}
+        onClick={isRenaming ? undefined : () => goTo(id)}
         tools={
           isStored ? (
             <IconButton

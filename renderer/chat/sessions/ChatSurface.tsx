@@ -5,7 +5,7 @@ import { useWindowEvent } from '../../app/windowEvents';
 import { paneIds, paneLeaf } from '../../workspace/splits/paneLayout';
 import { SplitSurface } from '../../workspace/splits/SplitSurface';
 import { ChatThread } from '../thread/ChatThread';
-import { useShownChat } from './chatMarks';
+import { useShownChats } from './chatMarks';
 import {
   CHAT_DRAG_MIME,
   chatPanesOf,
@@ -25,7 +25,7 @@ export function ChatSurface({ projectPath, visible }: SurfaceProps) {
   const panes = chatPanesOf(projectPath);
   const shownId = activeId ?? draftId;
   useFollowChats(projectPath);
-  useShownChat(activeId ?? undefined);
+  useShownChats(activeId ?? undefined, paneIds(layout ?? paneLeaf(shownId)));
   useWindowEvent('brenvik:pane-close', (_none, take) => {
     if (!layout) return;
     panes.closePane(shownId);
@@ -48,9 +48,7 @@ export function ChatSurface({ projectPath, visible }: SurfaceProps) {
       dragType={CHAT_DRAG_MIME}
       emptyHint={null}
       onSelect={panes.show}
-      onSplit={(anchor, direction) =>
-        panes.split(anchor, direction, sessions.createSession({ permissionMode }))
-      }
+      onSplit={(anchor, direction) => panes.splitNew(anchor, direction, permissionMode)}
       onClosePane={panes.closePane}
       onResize={panes.resize}
       onDrop={(dragged, target, direction) =>

@@ -13,12 +13,12 @@ const active = createStore<ReadonlyMap<string, ActiveChat>>(new Map(), async () 
 });
 export const useActiveChats = () => useStore(active);
 
-/** The chat on screen in this window. */
-let shownId: string | undefined;
+/** The chats on screen in this window. */
+let shownIds: readonly string[] = [];
 /** The chats with a reply that the user has not seen. */
 const finished = createStore<ReadonlySet<string>>(new Set(), async () => {
   const add = (ids: readonly string[]) => {
-    const unseen = ids.filter((id) => id !== shownId && !finished.snapshot().has(id));
+    const unseen = ids.filter((id) => !shownIds.includes(id) && !finished.snapshot().has(id));
     if (unseen.length > 0) finished.set(new Set([...finished.snapshot(), ...unseen]));
   };
   bridge.providers?.onChatFinished?.((id) => add([id]));
@@ -26,17 +26,20 @@ const finished = createStore<ReadonlySet<string>>(new Set(), async () => {
 });
 export const useFinishedChats = () => useStore(finished);
 
-/** Tells everybody which chat this window shows: the host raises no notice for what the user watches. */
-export function useShownChat(id: string | undefined): void {
+/** Tells everybody what this window shows: the host raises no notice for the chat that has the focus. */
+export function useShownChats(focused: string | undefined, onScreen: readonly string[]): void {
+  const all = JSON.stringify(onScreen);
   useEffect(() => {
-    shownId = id;
-    bridge.providers?.reportVisibleChat?.(id ?? null);
+    shownIds = JSON.parse(all);
     const seen = finished.snapshot();
-    if (id !== undefined && seen.has(id))
-      finished.set(new Set([...seen].filter((it) => it !== id)));
+    const unseen = [...seen].filter((id) => !shownIds.includes(id));
+    if (unseen.length < seen.size) finished.set(new Set(unseen));
     return () => {
-      shownId = undefined;
-      bridge.providers?.reportVisibleChat?.(null);
+      shownIds = [];
     };
-  }, [id]);
+  }, [all]);
+  useEffect(() => {
+    bridge.providers?.reportVisibleChat?.(focused ?? null);
+    return () => bridge.providers?.reportVisibleChat?.(null);
+  }, [focused]);
 }

@@ -1,5 +1,7 @@
 import type { ChatPermissionMode } from '@brenvik/shared-types';
 import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { dispatchAppCommand } from '../../app/commandBus';
+import { isCompactLayout } from '../../app/compactLayout';
 import { defaultPermissionModeOf, useSettings } from '../../app/settings';
 import { createStore, useStore } from '../../app/store';
 import {
@@ -38,6 +40,18 @@ function setLayout(projectPath: string, layout: PaneLayout | undefined): void {
 const focusedId = ({ state }: ChatSessions) =>
   state.snapshot().activeId ?? state.snapshot().draftId;
 
+/** Brings the chats to the front and lets the user write, after the current event is handled. */
+function openChat(): void {
+  dispatchAppCommand('view.chat');
+  // The keyboard of a phone would cover what the user wants to read.
+  if (isCompactLayout()) return;
+  setTimeout(() =>
+    document
+      .querySelector<HTMLElement>('.split-pane[data-active]:not([hidden]) .composer textarea')
+      ?.focus(),
+  );
+}
+
 /** What the user can do with the panes of a project's chats. */
 export function chatPanesOf(projectPath: string) {
   const sessions = chatSessionsOf(projectPath);
@@ -62,8 +76,20 @@ export function chatPanesOf(projectPath: string) {
   }
   return {
     show,
-    split,
-    startNew: () => show(sessions.state.snapshot().draftId),
+    /** Shows the chat and puts the caret into its message box. */
+    goTo(id: string): void {
+      show(id);
+      openChat();
+    },
+    /** Puts a new chat beside that one. */
+    splitNew(anchor: string, direction: PaneDirection, permissionMode: ChatPermissionMode): void {
+      split(anchor, direction, sessions.createSession({ permissionMode }));
+      openChat();
+    },
+    startNew(): void {
+      show(sessions.state.snapshot().draftId);
+      openChat();
+    },
     /** Removes the pane. The chat stays in the list. */
     closePane(id: string): void {
       const rest = removePane(layout(), id);

@@ -2,7 +2,9 @@ import type { ChatPermissionMode, ChatSessionRecord } from '@brenvik/shared-type
 import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { takeChatPrefill } from '../../app/chatPrefill';
 import { useCommandHandlers } from '../../app/commandBus';
+import { isCompactLayout } from '../../app/compactLayout';
 import { contextWindowFor } from '../../app/contextWindowFor';
+import { isFocusLost } from '../../app/isFocusLost';
 import { useWindowEvent } from '../../app/windowEvents';
 import { Composer } from '../composer/Composer';
 import type { ComposerHandle } from '../composer/props';
@@ -78,6 +80,11 @@ export function ChatThread({ projectPath, chatId, permissionMode, active }: Chat
   const find = useFind(chat, () => composer.current?.focus());
   const storeDraft = (mode: ChatPermissionMode) => sessions.storeDraft(mode);
 
+  const hasModel = Boolean(setup.modelId);
+  useEffect(() => {
+    if (active && hasModel && isFocusLost() && !isCompactLayout()) composer.current?.focus();
+  }, [active, hasModel]);
+
   const takePrefill = useEffectEvent(() => {
     const text = takeChatPrefill();
     if (text === undefined) return;
@@ -105,7 +112,7 @@ export function ChatThread({ projectPath, chatId, permissionMode, active }: Chat
       <MessageList
         {...{ chat, chatId, setup, session, projectPath, sessions }}
         {...{ edit, setEdit }}
-        foundId={find.currentId}
+        found={{ id: find.currentId, text: find.query }}
         onChooseModel={() => composer.current?.openModelPicker()}
         empty={<ChatGreeting setup={setup} projectPath={projectPath} />}
       />

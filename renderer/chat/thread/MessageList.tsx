@@ -22,6 +22,7 @@ import type { ChatRuntime } from '../runtime/chatRuntime';
 import type { ChatSessions } from '../sessions/chatSessions';
 import { completedPlanSummaries } from '../storedMessages';
 import { otherModelLabel } from './chatMessages';
+import { markText } from './markText';
 import { useFollow } from './useFollow';
 
 /** How many messages are drawn at first, and how many more when the user comes near the first of them. */
@@ -42,8 +43,8 @@ interface MessageListProps {
   session: ChatSessionRecord | undefined;
   sessions: ChatSessions;
   projectPath: string;
-  /** The message that the search shows. */
-  foundId: string | undefined;
+  /** The message that the search shows, and the text that it looks for. */
+  found: { readonly id: string | undefined; readonly text: string };
   edit: MessageEdit | undefined;
   setEdit: Dispatch<SetStateAction<MessageEdit | undefined>>;
   onChooseModel: () => void;
@@ -53,7 +54,7 @@ interface MessageListProps {
 
 /** The messages of a chat. It draws the latest ones, and earlier ones when the user scrolls up or jumps to them. */
 export function MessageList(props: MessageListProps) {
-  const { chat, setup, session, projectPath, foundId, empty } = props;
+  const { chat, setup, session, projectPath, found, empty } = props;
   const { messages, liveRequests, waitingRequests, activity, canRetry, isBusy } =
     useSyncExternalStore(chat.state.subscribe, chat.state.snapshot);
   const { edit } = props;
@@ -66,7 +67,7 @@ export function MessageList(props: MessageListProps) {
   );
   const plans = usePlanSummaries(messages);
   const { area, content, isFollowing, jumpToEnd, leave } = useFollow(messages.length === 0);
-  const from = useDrawn(area, shown, foundId, leave);
+  const from = useDrawn(area, shown, found, leave);
 
   const fold = session?.summary;
   const chatModel = { providerId: setup.providerId, modelId: setup.modelId };
@@ -102,7 +103,7 @@ export function MessageList(props: MessageListProps) {
                 fold={fold?.coversUntilMessageId === message.id ? foldOf(fold) : undefined}
                 archivedPlan={plan?.plan.plan}
                 archivedChanges={plan?.changes}
-                found={foundId === message.id}
+                found={found.id === message.id}
                 actions={actions}
               />
             );
@@ -177,7 +178,7 @@ function useActions(props: MessageListProps): ChatMessageActions {
 function useDrawn(
   area: RefObject<HTMLDivElement | null>,
   shown: readonly ChatMessageRecord[],
-  foundId: string | undefined,
+  { id: foundId, text }: MessageListProps['found'],
   leaveEnd: () => void,
 ): number {
   const [firstId, setFirstId] = useState<string | undefined>(() => shown.at(-PAGE)?.id);
@@ -204,12 +205,20 @@ function useDrawn(
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: it moves only to another match, or when that is drawn
   useEffect(() => {
-    if (foundId === undefined || found < from) return;
-    const element = area.current?.querySelector(`[data-message-id="${CSS.escape(foundId)}"]`);
-    if (!element) return;
+    const box = area.current;
+    const element =
+      foundId !== undefined && found >= from
+        ? box?.querySelector(`[data-message-id="${CSS.escape(foundId)}"]`)
+        : undefined;
+    const place = markText(element ?? null, text);
+    if (!box || !element) return;
     leaveEnd();
     element.scrollIntoView({ block: 'center' });
-  }, [foundId, found >= from]);
+    if (!place || element.clientHeight <= box.clientHeight) return;
+    // A long message is shown where the text is.
+    const middle = box.getBoundingClientRect().top + box.clientHeight / 2;
+    box.scrollTop += place.getBoundingClientRect().top - middle;
+  }, [foundId, text, found >= from]);
 
   useEffect(() => {
     const box = area.current;
