@@ -39,7 +39,7 @@ test('a busy button, and one that says why it cannot be pressed, do nothing', as
   expect([act, submit].map((spy) => spy.mock.calls.length)).toEqual([0, 0]);
 });
 
-test('a tooltip stays inside the window: above at its foot, 60 px from its side', async () => {
+test('a tooltip stays inside the window: above at its foot, and whole at its side', async () => {
   const screen = await render(
     <div style={{ position: 'fixed', left: 0, bottom: 0 }}>
       <IconButton icon="refresh" label="Refresh changes" keys="⌘R" />
@@ -48,9 +48,9 @@ test('a tooltip stays inside the window: above at its foot, 60 px from its side'
   await userEvent.keyboard('{Tab}');
   const tooltip = screen.getByRole('tooltip');
   await expect.element(tooltip).toHaveTextContent(`Refresh changes${keysHere('⌘R')}`);
-  const { bottom, left, width } = tooltip.element().getBoundingClientRect();
+  const { bottom, left } = tooltip.element().getBoundingClientRect();
   expect(bottom).toBeLessThan(window.innerHeight - 28);
-  expect(left + width / 2).toBeCloseTo(60);
+  expect(left).toBeGreaterThan(0);
   await userEvent.keyboard('{Shift}');
   await expect.element(tooltip).not.toBeInTheDocument();
 });

@@ -20,14 +20,24 @@ interface PickerProps {
   trigger?: ReactElement;
   /** What stands below the list, such as a button that makes a new one. */
   footer?: ReactNode;
+  /** More options are on their way. */
+  busy?: boolean;
 }
 
 const isSame = (one: PickerOption, other: PickerOption) => one.value === other.value;
 
+/** A word of the heading finds all that stand below it. */
+function matches({ label, group = '' }: PickerOption, query: string): boolean {
+  const wanted = query.trim().toLowerCase();
+  return label.toLowerCase().includes(wanted) || group.toLowerCase().includes(wanted);
+}
+/** A shorter list is read at a glance. */
+const FEWEST_WITH_SEARCH = 6;
+
 /** The page stays quick with thousands of branches: nobody reads further, they type. */
 const MOST_SHOWN = 200;
 
-export function Picker({ label, options, value, onChange, trigger, footer }: PickerProps) {
+export function Picker({ label, options, value, onChange, trigger, footer, busy }: PickerProps) {
   const groups = useMemo(() => {
     const byName = new Map<string, PickerOption[]>();
     for (const option of options) {
@@ -38,6 +48,7 @@ export function Picker({ label, options, value, onChange, trigger, footer }: Pic
     }
     return [...byName].map(([name, items]) => ({ value: name, items }));
   }, [options]);
+  const hasSearch = options.length >= FEWEST_WITH_SEARCH;
   const chosen = options.find((option) => option.value === value);
 
   return (
@@ -46,6 +57,7 @@ export function Picker({ label, options, value, onChange, trigger, footer }: Pic
       value={chosen ?? null}
       onValueChange={(option) => option && onChange(option.value)}
       isItemEqualToValue={isSame}
+      filter={matches}
       limit={MOST_SHOWN}
       autoHighlight
     >
@@ -53,6 +65,8 @@ export function Picker({ label, options, value, onChange, trigger, footer }: Pic
         aria-label={chosen ? `${label}: ${chosen.label}` : label}
         className={trigger ? undefined : 'input picker cut'}
         render={trigger}
+        // By itself, a closed picker would choose what begins with the letter.
+        onKeyDown={(event) => /^\S$/u.test(event.key) && event.preventBaseUIHandler()}
       >
         {trigger ? undefined : (
           <span className={chosen ? undefined : 'faint'}>{chosen?.label ?? 'Choose…'}</span>
@@ -61,11 +75,17 @@ export function Picker({ label, options, value, onChange, trigger, footer }: Pic
       <Combobox.Portal>
         <Combobox.Positioner className="layer-menu" align="start" sideOffset={4}>
           <Combobox.Popup className="float menu picker-list" aria-label={label}>
-            <div className="picker-search">
+            <div className={hasSearch ? 'picker-search' : 'spoken'}>
               <Icon name="search" />
-              <Combobox.Input placeholder="Search" aria-label={`Search: ${label}`} />
+              <Combobox.Input
+                placeholder="Search"
+                aria-label={`Search: ${label}`}
+                readOnly={!hasSearch}
+              />
             </div>
-            <Combobox.Empty className="picker-empty">Nothing matches</Combobox.Empty>
+            <Combobox.Empty className="picker-empty">
+              {busy ? 'Loading…' : 'Nothing matches'}
+            </Combobox.Empty>
             <Combobox.List className="picker-rows">
               {(group: { value: string; items: PickerOption[] }) => (
                 <Combobox.Group key={group.value} items={group.items}>

@@ -40,6 +40,14 @@ function anchorOf(control: Element): Anchor {
   return { x, y: above ? top - GAP : bottom + GAP, above };
 }
 
+/** A wide one stands beside the middle of its control rather than outside the window. */
+function keepInWindow(tooltip: HTMLElement | null): void {
+  if (!tooltip) return;
+  const { left, right } = tooltip.getBoundingClientRect();
+  const overhang = Math.max(0, right + GAP - window.innerWidth) || Math.min(0, left - GAP);
+  tooltip.style.marginLeft = `${-overhang}px`;
+}
+
 export function Tooltip({ label, detail, keys, children }: TooltipProps) {
   const id = useId();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -100,6 +108,7 @@ export function Tooltip({ label, detail, keys, children }: TooltipProps) {
       {anchor &&
         createPortal(
           <div
+            ref={keepInWindow}
             id={id}
             role="tooltip"
             className="float tooltip"

@@ -2,20 +2,40 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../../app/look/index.css';
-import { installFakeBridge } from '../../app/testing/fakeBridge';
-import { clearChatDraft } from '../runtime/chatDrafts';
+import { setChatPrefill } from '../../app/chatPrefill';
+import { registerTerminalRef } from '../../app/terminalRefs';
+import { type FakeBridge, installFakeBridge } from '../../app/testing/fakeBridge';
+import { changeChatDraft, clearChatDraft } from '../runtime/chatDrafts';
 import { createTestChat, MODELS, SESSION, TestThread } from './testChat';
 
+const FILES = ['notes.md', 'src/tides.ts', 'src/潮汐 表.md'].map((relativePath) => ({
+  path: `/code/tidebook/${relativePath}`,
+  name: relativePath.split('/').at(-1),
+  relativePath,
+}));
+
+let bridge: FakeBridge;
 beforeEach(() => {
   clearChatDraft(SESSION.id);
-  installFakeBridge({ 'providers.listConnectedModels': MODELS });
+  bridge = installFakeBridge({
+    'providers.listConnectedModels': MODELS,
+    'projectCache.getFileTree': FILES,
+    'git.branchAtPath': (path: string) => ({ branch: path === '/copies/week' ? 'week' : 'main' }),
+    'git.branches': { success: true, branches: { all: ['main', 'week', 'remotes/origin/main'] } },
+  });
 });
 
-test('the first text stores a new chat, and Enter sends it', async () => {
-  const { chat, calls } = createTestChat();
-  const screen = await render(<TestThread chat={chat} stored={false} />);
+async function show(
+  props: Partial<Parameters<typeof TestThread>[0]> = {},
+  test = createTestChat(),
+) {
+  const screen = await render(<TestThread chat={test.chat} {...props} />);
   const field = screen.getByRole('textbox', { name: 'Message' });
-  await expect.element(field).toBeEnabled();
+  return { ...test, screen, field };
+}
+
+test('the first text stores a new chat, and Enter sends it', async () => {
+  const { calls, field } = await show({ stored: false });
   await userEvent.click(field);
   await userEvent.keyboard('Water{Shift>}{Enter}{/Shift}the beans{Enter}');
 
@@ -24,9 +44,8 @@ test('the first text stores a new chat, and Enter sends it', async () => {
 });
 
 test('while a turn runs, Enter queues the message and Control with Enter sends it at once', async () => {
-  const { chat, calls } = createTestChat({ isBusy: true });
-  const screen = await render(<TestThread chat={chat} />);
-  await userEvent.click(screen.getByRole('textbox', { name: 'Message' }));
+  const { calls, screen, field } = await show({}, createTestChat({ isBusy: true }));
+  await userEvent.click(field);
   await userEvent.keyboard('later{Enter}now{Control>}{Enter}{/Control}');
   await screen.getByRole('button', { name: 'Stop response' }).click();
 
@@ -35,4 +54,168 @@ test('while a turn runs, Enter queues the message and Control with Enter sends i
     ['send', 'now', { queue: false }],
     ['cancel'],
   ]);
+});
+
+test('files, terminals and a plan are chosen by keys, undone by keys, and go out with the message', async () => {
+  const stop = registerTerminalRef('t1', {
+    describe: () => ({ title: 'dev', cwd: '/code/tidebook' }),
+    take: () => ({ id: 't1', title: 'dev', cwd: '/code', blocks: [], tail: 'ready' }),
+    paste: () => undefined,
+  });
+  const { calls, screen, field } = await show();
+  await userEvent.click(field);
+  await userEvent.keyboard('/pl{Enter}Mend @潮');
+  await expect.element(screen.getByRole('option', { name: /潮汐 表.md/ })).toBeVisible();
+  await userEvent.keyboard('{Enter}@dev{Tab}');
+  await expect.element(screen.getByRole('status')).not.toBeInTheDocument();
+  await expect.element(field).toHaveValue('/plan Mend ');
+  await userEvent.keyboard('it{Enter}');
+  stop();
+
+  expect(calls).toMatchObject([
+    [
+      'send',
+      expect.stringMatching(/^Mend it\n\nContext from my terminal “dev”/),
+      { mode: 'plan', contextPaths: ['src/潮汐 表.md'] },
+    ],
+  ]);
+  await userEvent.keyboard('see /rev{Enter}');
+  await expect.element(field).toHaveValue('see Review my open changes ');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(field).toHaveValue('see /rev');
+});
+
+test('a folder opens in the menu, and Escape closes it until the text changes', async () => {
+  const { calls, screen, field } = await show();
+  await userEvent.click(field);
+  await userEvent.keyboard('@sr{Enter}');
+  await expect.element(field).toHaveValue('@src/');
+  await expect.element(screen.getByRole('option', { name: /tides.ts/ })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(screen.getByRole('listbox')).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  expect(calls).toMatchObject([['send', '@src/', {}]]);
+});
+
+test('an attached terminal that has closed is nothing to send', async () => {
+  changeChatDraft(SESSION.id, { terminals: [{ id: 'gone', title: 'dev' }] });
+  const { calls, screen } = await show();
+  await screen.getByRole('button', { name: 'Send message' }).click();
+  await expect
+    .element(screen.getByRole('alert'))
+    .toHaveTextContent('The attached terminal is no longer open, so there is nothing to send.');
+  expect(calls).toEqual([]);
+});
+
+test('a change that waits for an answer closes the composer, unless the chat has all permissions', async () => {
+  const pending = createTestChat({
+    messages: [
+      {
+        ...{ id: 'a', role: 'assistant', content: '', createdAt: 0 },
+        requestedAction: { status: 'proposed' } as never,
+      },
+    ],
+  });
+  const { screen, field } = await show({}, pending);
+  await expect
+    .element(field)
+    .toHaveAttribute('placeholder', 'Approve or reject the pending change first');
+  await expect.element(field).toBeDisabled();
+  await screen.getByRole('button', { name: 'Ask first' }).click();
+  await screen.getByRole('menuitemcheckbox', { name: /Allow session/ }).click();
+  await expect.element(field).toBeEnabled();
+});
+
+test('letters that nobody else hears go into the message, and the arrow up edits the last one', async () => {
+  const edited: string[] = [];
+  const { screen, field } = await show(
+    { startEdit: (id, text) => edited.push(`${id}: ${text}`) },
+    createTestChat({ messages: [{ id: 'u', role: 'user', content: 'Before', createdAt: 0 }] }),
+  );
+  await expect.element(field).toBeEnabled();
+  await expect.element(screen.getByRole('combobox', { name: 'Branch: main' })).toBeEnabled();
+  await userEvent.keyboard('w');
+  await expect.element(field).toHaveValue('w');
+  await userEvent.keyboard('{Backspace}{ArrowUp}');
+  expect(edited).toEqual(['u: Before']);
+});
+
+test('a branch has its own folder, and the chat moves there; a refusal is told', async () => {
+  bridge.answer('git.chatBranch', {
+    success: true,
+    target: { branch: 'week', path: '/copies/week' },
+  });
+  const { screen } = await show();
+  await screen.getByRole('combobox', { name: 'Branch: main' }).click();
+  await screen.getByRole('option', { name: 'week' }).click();
+  await expect.element(screen.getByRole('combobox', { name: 'Branch: week' })).toBeVisible();
+
+  bridge.answer('git.chatBranch', { success: false, error: 'The branch is gone.' });
+  await screen.getByRole('combobox', { name: 'Branch: week' }).click();
+  await screen.getByRole('option', { name: 'main' }).click();
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('The branch is gone.');
+});
+
+const image = (path: string) => ({
+  outcome: 'attachment',
+  attachment: {
+    ...{ id: path, name: path.slice(1), path, mimeType: 'image/png', kind: 'image', size: 2048 },
+    provenance: 'external',
+  },
+  dataUrl: 'data:,',
+});
+
+test('dropped images are attached once, project files become references, and refusals are counted', async () => {
+  bridge.answer('fs.getPathForFile', '/shore.png');
+  bridge.answer('fs.resolveAttachments', [
+    image('/shore.png'),
+    image('/shore.png'),
+    { outcome: 'reference', path: 'src/tides.ts' },
+    { outcome: 'refused', message: 'No image.' },
+    { outcome: 'refused', message: 'Too large.' },
+  ]);
+  const { calls, screen, field } = await show();
+  await expect.element(field).toBeEnabled();
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(['x'], 'shore.png'));
+  field.element().dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }));
+
+  await expect.element(screen.getByRole('alert')).toHaveTextContent('No image. (+1 more)');
+  await expect.element(screen.getByText('2 KB')).toBeVisible();
+  await screen.getByRole('button', { name: 'Send message' }).click();
+  expect(calls).toMatchObject([
+    ['send', '', { attachments: [image('/shore.png').attachment], contextPaths: ['src/tides.ts'] }],
+  ]);
+});
+
+test('a pasted image is attached, and one that comes with a text is not', async () => {
+  bridge.answer('fs.saveClipboardImage', { success: true, path: '/clip.png' });
+  bridge.answer('fs.resolveAttachments', ({ paths }: { paths: string[] }) => paths.map(image));
+  const { screen, field } = await show();
+  await expect.element(field).toBeEnabled();
+  function paste(text: string) {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File(['x'], 'image.png', { type: 'image/png' }));
+    if (text) clipboardData.setData('text/plain', text);
+    field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  }
+  paste('a table');
+  paste('');
+  await expect.element(screen.getByText('clip.png')).toBeVisible();
+  expect(bridge.callsOf('fs.saveClipboardImage')).toHaveLength(1);
+});
+
+test('the chat runs its own commands, and takes texts from elsewhere', async () => {
+  const { calls, screen, field } = await show();
+  await userEvent.click(field);
+  await userEvent.keyboard('/compact{Enter}');
+  await expect.element(screen.getByText('Folded 12 earlier turns.')).toBeVisible();
+  await userEvent.keyboard('/model{Enter}');
+  await screen.getByRole('option', { name: /Sonnet/ }).click();
+  await expect.element(screen.getByRole('combobox', { name: 'Model: Sonnet' })).toBeVisible();
+  expect(calls).toEqual([['compactNow']]);
+
+  setChatPrefill('Context from my terminal');
+  setChatPrefill('and more');
+  await expect.element(field).toHaveValue('Context from my terminal\n\nand more');
 });

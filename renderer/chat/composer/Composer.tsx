@@ -1,66 +1,177 @@
-import { useImperativeHandle, useRef } from 'react';
+import { useEffect, useId, useImperativeHandle, useRef, useState } from 'react';
+import { useCommandHandlers } from '../../app/commandBus';
+import { useCompactLayout } from '../../app/compactLayout';
+import { Icon } from '../../app/controls/Icon';
+import { IconButton } from '../../app/controls/IconButton';
 import { useStorePart } from '../../app/store';
-import { chatDraft } from '../runtime/chatDrafts';
+import { useDictation } from '../../app/useDictation';
+import { changeChatDraft, chatDraft } from '../runtime/chatDrafts';
 import { useChatState } from '../runtime/useChatState';
 import { findPendingApproval, showsInlineApproval } from '../thread/chatMessages';
+import { AttachedContext } from './AttachedContext';
+import { dropFiles, pasteImage, pickImages } from './attachFiles';
+import { BranchChip } from './BranchChip';
 import './Composer.css';
-import { stripPlanCommand } from './composerText';
+import { ContextRing } from './ContextRing';
+import { parseSlashCommand, stripPlanCommand } from './composerText';
+import { DictationButton } from './DictationButton';
 import { MessageField, type MessageFieldHandle } from './MessageField';
 import { ModelChip } from './ModelChip';
 import { PermissionChip } from './PermissionChip';
 import type { ComposerProps } from './props';
 import { SendButtons } from './SendButtons';
 import { hasContent, sendBlocker, sendDraft } from './sendDraft';
+import { useChatCommands } from './useChatCommands';
+import { useComposerDrops } from './useComposerDrops';
+import { useComposerKeys } from './useComposerKeys';
+
+const DROP_HINTS = {
+  terminal: 'Drop to attach this terminal — its output is captured when you send',
+  files: 'Drop images to attach · other project files become references',
+};
 
 /** The message box of a chat. A key that is typed draws only the field and the buttons that depend on the text. */
 export function Composer({
   chat,
   chatId,
   session,
+  projectPath,
   setup,
+  active,
   onDraftStart,
   startEdit,
   handle,
 }: ComposerProps) {
+  const planId = useId();
+  const frame = useRef<HTMLElement>(null);
   const field = useRef<MessageFieldHandle>(null);
   const modelChip = useRef<HTMLButtonElement>(null);
-  const { permission, providerId, modelId } = setup;
+  const isCompact = useCompactLayout();
+  const { cwd, permission, providerId, modelId, model } = setup;
+  const hasModel = Boolean(providerId && modelId);
+  const isBusy = useChatState(chat, (state) => state.isBusy);
   const isWaitingForAnswer = useChatState(chat, ({ messages }) =>
     showsInlineApproval(permission, findPendingApproval(messages)),
   );
-  const isPlan = useStorePart(
-    chatDraft(chatId),
-    ({ text }) => stripPlanCommand(text) !== undefined,
-  );
-  useImperativeHandle(
-    handle,
-    () => ({
-      focus: () => field.current?.focus(),
-      openModelPicker: () => modelChip.current?.click(),
-    }),
-    [],
-  );
+  const draft = chatDraft(chatId);
+  const isPlan = useStorePart(draft, ({ text }) => stripPlanCommand(text) !== undefined);
+  const [attachmentFault, setAttachmentFault] = useState<string>();
+  const [branchFault, setBranchFault] = useState<string>();
 
+  const focus = () => field.current?.focus();
+  const openModelPicker = () => modelChip.current?.click();
+  useImperativeHandle(handle, () => ({ focus, openModelPicker }));
+  useEffect(() => {
+    if (!active) field.current?.blur();
+  }, [active]);
+
+  function write(text: string) {
+    if (!session && text.trim()) onDraftStart?.(permission);
+    changeChatDraft(chatId, { text });
+  }
+  const commands = useChatCommands({
+    ...{ chat, chatId, active, openModelPicker },
+    title: session?.title ?? '',
+    onWrite: write,
+  });
   function send({ now }: { now: boolean }) {
-    const draft = chatDraft(chatId).snapshot();
-    const [first] = draft.queue;
-    if (now && first && !hasContent(draft)) chat.sendQueuedNow(first.id);
-    else if (!sendBlocker(draft, setup, isWaitingForAnswer)) sendDraft(chat, chatId, { now });
+    const prepared = draft.snapshot();
+    const command = parseSlashCommand(prepared.text);
+    const [first] = prepared.queue;
+    if (command) void commands.run(command);
+    else if (now && first && !hasContent(prepared)) chat.sendQueuedNow(first.id);
+    else if (!sendBlocker(prepared, setup, isWaitingForAnswer))
+      setAttachmentFault(sendDraft(chat, chatId, { now }));
   }
 
+  const attachRefusal = isWaitingForAnswer
+    ? 'Approve or reject the pending change before attaching files.'
+    : isBusy
+      ? 'Wait for the current response to finish before attaching files.'
+      : hasModel
+        ? undefined
+        : 'Connect a provider before attaching files.';
+  async function attach(add: () => Promise<string | undefined>) {
+    setAttachmentFault(attachRefusal);
+    if (!attachRefusal) setAttachmentFault(await add());
+  }
+  const drops = useComposerDrops(chatId, !attachRefusal, (files) =>
+    attach(() => dropFiles(chatId, cwd, files)),
+  );
+
+  const dictation = useDictation((words) => field.current?.insertSpoken(words));
+  useCommandHandlers({
+    get 'terminal.dictate'() {
+      const isHere =
+        dictation.phase === 'listening' || frame.current?.contains(document.activeElement);
+      return active && dictation.available && isHere ? dictation.toggle : undefined;
+    },
+  });
+  const canType = hasModel && !isWaitingForAnswer;
+  useComposerKeys({ chat, active, canType, focus });
+
   return (
-    <section className="composer" aria-label="Message box" data-plan={isPlan || undefined}>
+    <section
+      ref={frame}
+      className="composer"
+      aria-label="Message box"
+      data-compact={isCompact || undefined}
+      data-plan={isPlan || undefined}
+      data-drop={drops.target}
+      data-dictation
+      {...drops.handlers}
+    >
+      {drops.target && (
+        <p className="composer-note" role="status">
+          {DROP_HINTS[drops.target]}
+        </p>
+      )}
+      {branchFault && (
+        <p className="composer-note" role="alert" data-tone="warn">
+          {branchFault}
+        </p>
+      )}
+      {hasModel && !model && !setup.models.isLoading && (
+        <p className="composer-note">
+          This chat is pinned to {providerId} · {modelId}, which is not currently connected.
+        </p>
+      )}
+      <AttachedContext {...{ chatId, providerId }} fault={attachmentFault} />
+      {commands.note && (
+        <p className="composer-note" role="status">
+          {commands.note}
+        </p>
+      )}
+      {isPlan && (
+        <p id={planId} className="composer-note composer-plan">
+          <Icon name="list" />
+          <b>Plan mode</b> Read-only until you review and start the plan
+        </p>
+      )}
       <MessageField
-        {...{ chat, chatId, isWaitingForAnswer, startEdit }}
-        hasModel={Boolean(providerId && modelId)}
-        onFirstText={session ? undefined : onDraftStart && (() => onDraftStart(permission))}
+        {...{ chat, chatId, cwd, hasModel, isWaitingForAnswer, startEdit }}
+        describedBy={isPlan ? planId : undefined}
+        onWrite={write}
         onSend={send}
+        onPasteImage={(image) => void attach(() => pasteImage(chatId, cwd, image))}
         handle={field}
       />
       <div className="composer-tools">
+        <IconButton
+          icon="attach"
+          small
+          label="Attach images"
+          tip="Attach images — PNG, JPEG, WebP, or GIF"
+          unavailable={attachRefusal}
+          onClick={() => void attach(() => pickImages(chatId, cwd))}
+        />
         <ModelChip setup={setup} chip={modelChip} />
         <PermissionChip setup={setup} />
-        <span className="composer-gap" />
+        <BranchChip {...{ chat, setup, projectPath }} onFault={setBranchFault} />
+      </div>
+      <div className="composer-send">
+        {dictation.available && <DictationButton dictation={dictation} isDisabled={!canType} />}
+        <ContextRing {...{ chat, chatId, setup }} summary={session?.summary} />
         <SendButtons {...{ chat, chatId, setup, isWaitingForAnswer }} onSend={send} />
       </div>
     </section>

@@ -1,86 +1,177 @@
-import { type KeyboardEvent, type Ref, useImperativeHandle, useRef } from 'react';
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type Ref,
+  useId,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
 import { useCompactLayout } from '../../app/compactLayout';
 import { useStorePart } from '../../app/store';
-import { changeChatDraft, chatDraft } from '../runtime/chatDrafts';
+import { chatDraft } from '../runtime/chatDrafts';
 import type { ChatRuntime } from '../runtime/chatRuntime';
 import { useChatState } from '../runtime/useChatState';
+import { CompletionMenu } from './CompletionMenu';
+import type { CompletionRow } from './completions';
+import { type EditedText, insertSpoken, parseSlashCommand } from './composerText';
+import { editField } from './editField';
+import type { ComposerProps } from './props';
+import { useCompletions } from './useCompletions';
 
 export interface MessageFieldHandle {
+  /** With the caret at the end. */
   readonly focus: () => void;
+  readonly blur: () => void;
+  readonly insertSpoken: (words: string) => void;
 }
 
 interface MessageFieldProps {
   chat: ChatRuntime;
   chatId: string;
+  cwd: string;
   hasModel: boolean;
   isWaitingForAnswer: boolean;
-  /** Stores the new chat, when the first text is typed. */
-  onFirstText: (() => void) | undefined;
+  describedBy: string | undefined;
+  onWrite: (text: string) => void;
   onSend: (options: { now: boolean }) => void;
-  startEdit: (messageId: string, text: string) => void;
+  onPasteImage: (image: File) => void;
+  startEdit: ComposerProps['startEdit'];
   handle: Ref<MessageFieldHandle>;
 }
 
+/** The text of the message, with a menu for files and commands. */
 export function MessageField({
   chat,
   chatId,
+  cwd,
   hasModel,
   isWaitingForAnswer,
-  onFirstText,
+  describedBy,
+  onWrite,
   onSend,
+  onPasteImage,
   startEdit,
   handle,
 }: MessageFieldProps) {
+  const menuId = useId();
+  const field = useRef<HTMLTextAreaElement>(null);
   const text = useStorePart(chatDraft(chatId), (draft) => draft.text);
   const isBusy = useChatState(chat, (state) => state.isBusy);
   const isCompact = useCompactLayout();
-  const field = useRef<HTMLTextAreaElement>(null);
-  useImperativeHandle(handle, () => ({ focus: () => field.current?.focus() }), []);
+  const [caret, setCaret] = useState(text.length);
+  const isUsable = hasModel && !isWaitingForAnswer;
 
-  function change(next: string) {
-    if (onFirstText && next.trim()) onFirstText();
-    changeChatDraft(chatId, { text: next });
+  // The menu stays away until the text or the caret changes.
+  const [dismissedAt, setDismissedAt] = useState('');
+  const positionOf = (value: string, at: number) => `${at} ${value.length}`;
+  const isDismissed = dismissedAt === positionOf(text, caret);
+  const dismiss = () => setDismissedAt(positionOf(text, caret));
+  const completions = useCompletions({
+    ...{ chatId, cwd, text, caret },
+    isEnabled: isUsable && !isBusy && !isDismissed,
+    onEdit: edit,
+  });
+  const { kind, rows, active } = completions;
+  const isMenuShown = kind !== undefined;
+
+  function edit(edited: EditedText) {
+    if (field.current) editField(field.current, edited);
+    setCaret(edited.caret);
   }
+  function choose(row: CompletionRow) {
+    const edited = completions.choose(row);
+    if (!edited.goesOn) setDismissedAt(positionOf(edited.value, edited.caret));
+  }
+  useImperativeHandle(handle, () => ({
+    focus() {
+      const { current } = field;
+      current?.focus();
+      current?.setSelectionRange(current.value.length, current.value.length);
+    },
+    blur: () => field.current?.blur(),
+    insertSpoken(words) {
+      const { current } = field;
+      if (!current || current.disabled) return;
+      const range = { start: current.selectionStart, end: current.selectionEnd };
+      edit(insertSpoken(current.value, range, words));
+    },
+  }));
+
   function editLast(): boolean {
-    const last = chat.state
-      .snapshot()
-      .messages.findLast(({ role, hidden }) => role === 'user' && !hidden);
+    const { messages } = chat.state.snapshot();
+    const last = messages.findLast(({ role, hidden }) => role === 'user' && !hidden);
     if (last) startEdit(last.id, last.content);
     return last !== undefined;
   }
+  /** Answers whether the menu has taken the key. */
+  function pressInMenu(event: KeyboardEvent): boolean {
+    const { key } = event;
+    const row = rows[active];
+    if (key === 'ArrowDown' || key === 'ArrowUp') {
+      if (!event.repeat) completions.pressArrow(key);
+    } else if (key === 'Escape') {
+      // It closes only the menu, and nothing around the chat.
+      event.stopPropagation();
+      dismiss();
+    } else if (row && (key === 'Tab' || (key === 'Enter' && !parseSlashCommand(text)))) choose(row);
+    else return false;
+    return true;
+  }
   function press(event: KeyboardEvent) {
-    // Enter and the arrows belong to the input method while it composes.
-    if (event.nativeEvent.isComposing) return;
-    const { key, shiftKey, altKey, metaKey, ctrlKey } = event;
-    if (key === 'ArrowUp' && !text && !shiftKey && !altKey && !isBusy) {
+    const { key, shiftKey, altKey, metaKey, ctrlKey, nativeEvent } = event;
+    // These keys belong to the input method. In Safari, the last one of a word only has the number 229.
+    if (nativeEvent.isComposing || nativeEvent.keyCode === 229) return;
+    if (isMenuShown && pressInMenu(event)) event.preventDefault();
+    else if (key === 'ArrowUp' && !text && !shiftKey && !altKey && !isBusy) {
       if (editLast()) event.preventDefault();
     } else if (key === 'Enter' && !shiftKey) {
       event.preventDefault();
       onSend({ now: isBusy && (metaKey || ctrlKey) });
     }
   }
+  function paste(event: ClipboardEvent) {
+    const { clipboardData } = event;
+    const image = [...clipboardData.files].find(({ type }) => type.startsWith('image/'));
+    if (!image || clipboardData.getData('text/plain').trim()) return;
+    event.preventDefault();
+    onPasteImage(image);
+  }
 
   const invitation = isCompact ? 'Ask anything' : 'Ask anything — @ for files, / for commands';
   const ahead = isCompact ? 'Type ahead…' : 'Type ahead — it goes out when this turn finishes';
+  const placeholder = isWaitingForAnswer
+    ? 'Approve or reject the pending change first'
+    : !hasModel
+      ? 'Connect a provider to start'
+      : isBusy
+        ? ahead
+        : invitation;
   return (
-    <textarea
-      ref={field}
-      rows={1}
-      aria-label="Message"
-      enterKeyHint="send"
-      disabled={!hasModel || isWaitingForAnswer}
-      placeholder={
-        isWaitingForAnswer
-          ? 'Approve or reject the pending change first'
-          : !hasModel
-            ? 'Connect a provider to start'
-            : isBusy
-              ? ahead
-              : invitation
-      }
-      value={text}
-      onChange={(event) => change(event.target.value)}
-      onKeyDown={press}
-    />
+    <>
+      {isMenuShown && <CompletionMenu id={menuId} {...{ completions, cwd }} onChoose={choose} />}
+      <textarea
+        ref={field}
+        rows={1}
+        aria-label="Message"
+        aria-describedby={describedBy}
+        aria-autocomplete="list"
+        aria-haspopup="listbox"
+        aria-controls={isMenuShown ? menuId : undefined}
+        aria-activedescendant={isMenuShown && rows[active] ? `${menuId}-${active}` : undefined}
+        enterKeyHint="send"
+        disabled={!isUsable}
+        placeholder={placeholder}
+        value={text}
+        onChange={({ target }) => {
+          setCaret(target.selectionStart);
+          onWrite(target.value);
+        }}
+        onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart)}
+        onBlur={dismiss}
+        onKeyDown={press}
+        onPaste={paste}
+      />
+    </>
   );
 }

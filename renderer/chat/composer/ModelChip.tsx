@@ -2,6 +2,7 @@ import { type Ref, useMemo } from 'react';
 import { modelKey } from '../../app/connectedModels';
 import { Picker } from '../../app/controls/Picker';
 import { ComposerChip } from './ComposerChip';
+import { hasKnobs, isAdjusted, ModelKnobs } from './ModelKnobs';
 import type { ChatSetup } from './useChatSetup';
 
 interface ModelChipProps {
@@ -11,7 +12,8 @@ interface ModelChipProps {
 
 export function ModelChip({ setup, chip }: ModelChipProps) {
   const { providerId, modelId, model, selectModel } = setup;
-  const { models, isLoading } = setup.models;
+  const { models, isLoading, params, setParameter } = setup.models;
+  const parameters = model?.parameters ?? [];
   const options = useMemo(
     () =>
       models.map((one) => ({
@@ -34,9 +36,24 @@ export function ModelChip({ setup, chip }: ModelChipProps) {
         if (chosen) selectModel(chosen);
       }}
       trigger={
-        <ComposerChip ref={chip} icon="star" tip="Model">
+        <ComposerChip
+          ref={chip}
+          icon="star"
+          tip="Model"
+          marked={isAdjusted(parameters, params)}
+          disabled={models.length === 0 && !isLoading}
+        >
           {label}
         </ComposerChip>
+      }
+      busy={isLoading}
+      footer={
+        hasKnobs(parameters) && (
+          <ModelKnobs
+            {...{ parameters, params }}
+            setParameter={(key, value) => void setParameter(key, value)}
+          />
+        )
       }
     />
   );

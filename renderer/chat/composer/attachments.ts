@@ -21,6 +21,12 @@ const TYPE_LABELS: Readonly<Record<string, string>> = {
   'image/gif': 'GIF',
 };
 
+/** Undefined when the size is fine. */
+export const tooLarge = (name: string, size: number) =>
+  size > maxBytes
+    ? `${name} is ${formatAttachmentSize(size)}. Attachments are limited to ${formatAttachmentSize(maxBytes)}.`
+    : undefined;
+
 interface AttachmentFacts {
   readonly name: string;
   readonly mimeType: string;
@@ -48,11 +54,8 @@ export function validateAttachment(
       `${name} does not match its file type. Attach a PNG, JPEG, WebP, or GIF.`,
     );
   if (size !== undefined && size <= 0) return refuse('empty', `${name} is empty.`);
-  if (size !== undefined && size > maxBytes)
-    return refuse(
-      'too-large',
-      `${name} is ${formatAttachmentSize(size)}. Attachments are limited to ${formatAttachmentSize(maxBytes)}.`,
-    );
+  const largeness = size === undefined ? undefined : tooLarge(name, size);
+  if (largeness) return refuse('too-large', largeness);
   const capability = chatAttachmentCapability(providerId);
   if (!capability)
     return refuse(

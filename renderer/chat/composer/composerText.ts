@@ -33,7 +33,7 @@ export function matchingSlashCommands(word: string): readonly SlashCommand[] {
   );
 }
 
-type ChatCommand = 'clear' | 'compact' | 'model' | 'export';
+export type ChatCommand = 'clear' | 'compact' | 'model' | 'export';
 const CHAT_COMMANDS: Readonly<Partial<Record<string, ChatCommand>>> = {
   clear: 'clear',
   new: 'clear',
@@ -74,7 +74,7 @@ interface TextRange {
   readonly start: number;
   readonly end: number;
 }
-interface EditedText {
+export interface EditedText {
   readonly value: string;
   readonly caret: number;
 }
@@ -93,8 +93,19 @@ export function insertCompletion(
 export function removeCompletion(value: string, { start, end }: TextRange): EditedText {
   const left = value.slice(0, start).trimEnd();
   const right = value.slice(end).trimStart();
-  const joined = left && right ? `${left} ` : left;
+  // The next word can follow at once.
+  const joined = left && `${left} `;
   return { value: joined + right, caret: joined.length };
+}
+
+/** Spoken words take the place of the selection, apart from the words around it. */
+export function insertSpoken(value: string, { start, end }: TextRange, words: string): EditedText {
+  const left = value.slice(0, start);
+  const right = value.slice(end);
+  const before = /\S$/.test(left) ? ' ' : '';
+  const after = /^\S/.test(right) ? ' ' : '';
+  const inserted = `${left}${before}${words}`;
+  return { value: `${inserted}${after}${right}`, caret: inserted.length };
 }
 
 /** The search for files after an "@": in the project, or in its open changes ("@diff:tides"). */

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { publishSettings } from '../../app/settings';
+import type { Dictation } from '../../app/useDictation';
 import { DictationControls } from './DictationControls';
-import type { Dictation } from './useDictation';
 
 const did: string[] = [];
 

@@ -3,6 +3,7 @@ import { useCommandHandlers } from '../../app/commandBus';
 import { Failure } from '../../app/controls/Failure';
 import { Loading } from '../../app/controls/Loading';
 import { useTheme } from '../../app/theme';
+import { useDictation } from '../../app/useDictation';
 import { useWindowEvent } from '../../app/windowEvents';
 import { attachTerminal } from './attachTerminal';
 import type { TerminalSessionHandle } from './createTerminalSession';
@@ -14,7 +15,6 @@ import { isFindKey, paneKey } from './terminalKeys';
 import { copyText, showTerminalMenu } from './terminalMenu';
 import { pasteText } from './terminalPaste';
 import { findingThemeFor, terminalThemeFor } from './terminalTheme';
-import { useDictation } from './useDictation';
 import './TerminalPane.css';
 
 export interface TerminalPaneProps {
