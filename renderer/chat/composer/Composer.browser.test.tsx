@@ -2,7 +2,6 @@ import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../../app/look/index.css';
-import { setChatPrefill } from '../../app/chatPrefill';
 import { registerTerminalRef } from '../../app/terminalRefs';
 import { type FakeBridge, installFakeBridge } from '../../app/testing/fakeBridge';
 import { changeChatDraft, clearChatDraft } from '../runtime/chatDrafts';
@@ -205,7 +204,7 @@ test('a pasted image is attached, and one that comes with a text is not', async 
   expect(bridge.callsOf('fs.saveClipboardImage')).toHaveLength(1);
 });
 
-test('the chat runs its own commands, and takes texts from elsewhere', async () => {
+test('the chat runs its own commands and says what they did', async () => {
   const { calls, screen, field } = await show();
   await userEvent.click(field);
   await userEvent.keyboard('/compact{Enter}');
@@ -214,8 +213,4 @@ test('the chat runs its own commands, and takes texts from elsewhere', async () 
   await screen.getByRole('option', { name: /Sonnet/ }).click();
   await expect.element(screen.getByRole('combobox', { name: 'Model: Sonnet' })).toBeVisible();
   expect(calls).toEqual([['compactNow']]);
-
-  setChatPrefill('Context from my terminal');
-  setChatPrefill('and more');
-  await expect.element(field).toHaveValue('Context from my terminal\n\nand more');
 });

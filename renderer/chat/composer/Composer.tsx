@@ -70,9 +70,8 @@ export function Composer({
     changeChatDraft(chatId, { text });
   }
   const commands = useChatCommands({
-    ...{ chat, chatId, active, openModelPicker },
+    ...{ chat, chatId, openModelPicker },
     title: session?.title ?? '',
-    onWrite: write,
   });
   function send({ now }: { now: boolean }) {
     const prepared = draft.snapshot();
