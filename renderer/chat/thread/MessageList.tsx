@@ -26,6 +26,7 @@ import { markText } from './markText';
 import { useFollow } from './useFollow';
 
 /** How many messages are drawn at first, and how many more when the user comes near the first of them. */
+const FIRST = 10;
 const PAGE = 24;
 const NEAR_PX = 1200;
 const NO_STEPS: readonly [] = [];
@@ -181,9 +182,9 @@ function useDrawn(
   { id: foundId, text }: MessageListProps['found'],
   leaveEnd: () => void,
 ): number {
-  const [firstId, setFirstId] = useState<string | undefined>(() => shown.at(-PAGE)?.id);
+  const [firstId, setFirstId] = useState<string | undefined>(() => shown.at(-FIRST)?.id);
   const known = shown.findIndex(({ id }) => id === firstId);
-  const from = known >= 0 ? known : Math.max(0, shown.length - PAGE);
+  const from = known >= 0 ? known : Math.max(0, shown.length - FIRST);
   const anchor = useRef<{ readonly element: Element; readonly top: number }>(undefined);
 
   function drawFrom(index: number): void {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 /** This near the end, the user is reading what is being written. */
 const NEAR_END_PX = 48;
@@ -18,6 +18,7 @@ export function useFollow(isEmpty: boolean) {
     const box = area.current;
     if (box) box.scrollTop = box.scrollHeight;
   }
+  useLayoutEffect(toEnd, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another element is watched after the first message
   useEffect(() => {
     const box = area.current;
