@@ -20,11 +20,15 @@ export function usePersistence(chat: ChatRuntime, sessions: ChatSessions, chatId
     const find = () => sessions.state.snapshot().sessions.find(({ id }) => id === chatId);
     /** Turns of the host's journal that are in the thread now, and not stored yet. */
     let unclaimed: readonly string[] = [];
+    /** The stored thread as this view knows it. */
+    let stored = find()?.messages;
     const claim = (ids: readonly string[]) =>
       void bridge.providers?.claimChatJournal?.(chatId, ids).catch(() => undefined);
 
     function store(messages: readonly ChatMessageRecord[]): void {
-      sessions.saveMessages(chatId, messagesForStorage(messages));
+      const next = messagesForStorage(messages);
+      stored = next;
+      sessions.saveMessages(chatId, next);
       const ids = unclaimed;
       unclaimed = [];
       if (ids.length > 0) void sessions.flushNow().then((isSaved) => isSaved && claim(ids));
@@ -36,6 +40,17 @@ export function usePersistence(chat: ChatRuntime, sessions: ChatSessions, chatId
       const isLonger = now.messages.length !== before.messages.length;
       before = now;
       if (now.messages.length > 0 && (isLonger || (isOther && !now.isBusy))) store(now.messages);
+    });
+
+    /** Another window has stored the chat. What is missing there is stored again. */
+    const stopJoining = sessions.state.subscribe(() => {
+      const now = find()?.messages;
+      if (!now || now === stored) return;
+      const before = normalizeLoadedMessages(stored);
+      stored = now;
+      chat.joinStored(before, normalizeLoadedMessages(now));
+      const { messages, isBusy } = chat.state.snapshot();
+      if (messages.length > 0 && !isBusy) store(messages);
     });
 
     async function takeJournal(): Promise<void> {
@@ -52,6 +67,7 @@ export function usePersistence(chat: ChatRuntime, sessions: ChatSessions, chatId
     return () => {
       visit.abort();
       stop();
+      stopJoining();
     };
   }, [chat, sessions, chatId]);
 }
