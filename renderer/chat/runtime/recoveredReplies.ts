@@ -55,32 +55,49 @@ function planOf(turn: ChatSnapshotTurn, isLive: boolean): Partial<ChatMessageRec
   return { plan: turn.plan, planState: isLive ? 'observing' : 'completed' };
 }
 
-/** The reply in the thread, with what the host knows more. */
-export function mergeSnapshotTurn(
+/** The reply with what another source knows more. The same one when that is nothing. */
+export function completeReply(
   reply: ChatMessageRecord,
-  fields: Partial<ChatMessageRecord>,
-  isLive: boolean,
+  source: Partial<ChatMessageRecord>,
 ): ChatMessageRecord {
-  if (isLive) {
-    const { plan, planState } = reply;
-    const ownPlan = planState && planState !== 'observing' ? { plan, planState } : {};
-    return { ...reply, ...fields, ...ownPlan, planStep: reply.planStep ?? fields.planStep };
-  }
-  const { content = '', segments, trace } = fields;
-  const grown = content.length > reply.content.length && content.startsWith(reply.content);
+  const { content = '', segments, trace, proposal, requestedAction, changed, plan } = source;
+  const isLonger = content.length > reply.content.length && content.startsWith(reply.content);
+  const lacksSegments = !reply.segments?.length && content === reply.content;
   const isTraceNewer = trace && (!reply.trace || (!reply.trace.endedAt && trace.endedAt));
-  const added: Partial<ChatMessageRecord> = {
-    ...(grown && { content }),
-    ...(segments?.length &&
-      (grown || (!reply.segments?.length && content === reply.content)) && { segments }),
+  const isUndecided = !reply.appliedChange && !reply.approved;
+  const missing: Partial<ChatMessageRecord> = {
+    ...(isLonger && { content }),
+    ...(segments?.length && (isLonger || lacksSegments) && { segments }),
     ...(isTraceNewer && {
       trace: { ...trace, steps: trace.steps.length > 0 ? trace.steps : (reply.trace?.steps ?? []) },
     }),
-    ...(!reply.providerId && fields.providerId && { providerId: fields.providerId }),
-    ...(!reply.modelId && fields.modelId && { modelId: fields.modelId }),
-    ...(!reply.requestId && { requestId: fields.requestId }),
+    ...(proposal && !reply.proposal && isUndecided && { proposal }),
+    ...(requestedAction && !reply.requestedAction && isUndecided && { requestedAction }),
+    ...(changed?.length && !reply.changed?.length && pick(source, 'changed', 'changedPatch')),
+    ...(source.error && !reply.error && pick(source, 'error', 'errorKind')),
+    ...(plan?.length &&
+      !(reply.plan?.length || reply.planStep) &&
+      pick(source, 'plan', 'planState', 'planOverflow')),
   };
-  return Object.keys(added).length > 0 ? { ...reply, ...added } : reply;
+  for (const name of PLAIN_FIELDS)
+    if (reply[name] === undefined && source[name] !== undefined)
+      Object.assign(missing, pick(source, name));
+  return Object.keys(missing).length > 0 ? { ...reply, ...missing } : reply;
+}
+const PLAIN_FIELDS = [
+  ...(['requestId', 'providerId', 'modelId', 'usage', 'promptChars'] as const),
+  ...(['checkpoint', 'worktreePath'] as const),
+];
+const pick = <Name extends keyof ChatMessageRecord>(
+  source: Partial<ChatMessageRecord>,
+  ...names: readonly Name[]
+) => Object.fromEntries(names.map((name) => [name, source[name]]));
+
+/** The reply to a running turn, as the host has it now. */
+function takeLive(reply: ChatMessageRecord, fields: Partial<ChatMessageRecord>): ChatMessageRecord {
+  const { plan, planState } = reply;
+  const ownPlan = planState && planState !== 'observing' ? { plan, planState } : {};
+  return { ...reply, ...fields, ...ownPlan, planStep: reply.planStep ?? fields.planStep };
 }
 
 /** The thread with the turns of the host. Replies that are new to it come last. */
@@ -91,7 +108,11 @@ export function withSnapshotTurns(thread: Messages, turns: readonly ChatSnapshot
     const fields = replyFieldsOf(thread, turn);
     const known = replyTo(thread, id);
     if (!known) messages.push({ id, role: 'assistant', createdAt, content: '', ...fields });
-    else messages[messages.indexOf(known)] = mergeSnapshotTurn(known, fields, isChatTurnLive(turn));
+    else
+      messages[messages.indexOf(known)] = (isChatTurnLive(turn) ? takeLive : completeReply)(
+        known,
+        fields,
+      );
   }
   return messages;
 }
@@ -100,7 +121,10 @@ export function withSnapshotTurns(thread: Messages, turns: readonly ChatSnapshot
 export function journalFields(entry: ChatJournalEntry): Partial<ChatMessageRecord> {
   const { content, proposal, changed, changedPatch, usage, promptChars, segments, trace } = entry;
   const { requestedAction, checkpoint, worktreePath, error, errorKind } = entry;
+  const { providerId, modelId } = entry;
   return {
+    ...(providerId && { providerId }),
+    ...(modelId && { modelId }),
     ...(content.trim() && { content }),
     ...(proposal && { proposal }),
     ...(changed?.length && { changed }),
@@ -116,16 +140,21 @@ export function journalFields(entry: ChatJournalEntry): Partial<ChatMessageRecor
   };
 }
 
+/** The user would see something of it. */
+export const hasSomethingToShow = (entry: ChatJournalEntry): boolean =>
+  Boolean(
+    entry.content.trim() ||
+      entry.proposal ||
+      entry.requestedAction ||
+      entry.error ||
+      entry.changed?.length,
+  );
+
 /** Whether the thread lacks something of an ended turn. */
 export function isUnadopted(thread: Messages, entry: ChatJournalEntry): boolean {
-  const { requestId, content, proposal, requestedAction, error, changed } = entry;
-  const reply = thread.find((message) => message.requestId === requestId);
-  if (reply)
-    return Boolean(
-      (proposal && !reply.proposal && !reply.appliedChange) ||
-        (requestedAction && !reply.requestedAction),
-    );
-  return Boolean(content.trim() || proposal || requestedAction || error || changed?.length);
+  const reply = replyTo(thread, entry.requestId);
+  if (!reply) return hasSomethingToShow(entry);
+  return completeReply(reply, journalFields(entry)) !== reply;
 }
 
 /** The thread, with what the stored one has more: whole replies, and what single replies lack. */
@@ -136,30 +165,9 @@ export function adoptReplies(thread: Messages, stored: Messages): Messages {
   const known = new Set(thread.map(({ requestId }) => requestId));
   const filled = thread.map((reply) => {
     const source = reply.requestId ? byRequest.get(reply.requestId) : undefined;
-    const missing = source ? missingFields(reply, source) : {};
-    return Object.keys(missing).length > 0 ? { ...reply, ...missing } : reply;
+    return source ? completeReply(reply, source) : reply;
   });
   const added = [...byRequest.values()].filter(({ requestId }) => !known.has(requestId));
   if (added.length === 0 && filled.every((reply, index) => reply === thread[index])) return thread;
   return [...filled, ...added].toSorted((one, other) => one.createdAt - other.createdAt);
-}
-
-function missingFields(
-  reply: ChatMessageRecord,
-  source: ChatMessageRecord,
-): Partial<ChatMessageRecord> {
-  const { proposal, changed, changedPatch, error, errorKind, usage, promptChars } = source;
-  const { requestedAction, checkpoint, worktreePath, plan, planState, planOverflow } = source;
-  const isUndecided = !reply.appliedChange && !reply.approved;
-  return {
-    ...(proposal && !reply.proposal && isUndecided && { proposal }),
-    ...(requestedAction && !reply.requestedAction && isUndecided && { requestedAction }),
-    ...(changed?.length && !reply.changed?.length && { changed, changedPatch }),
-    ...(checkpoint && !reply.checkpoint && { checkpoint }),
-    ...(worktreePath && !reply.worktreePath && { worktreePath }),
-    ...(error && !reply.error && { error, errorKind }),
-    ...(usage && !reply.usage && { usage }),
-    ...(promptChars && !reply.promptChars && { promptChars }),
-    ...(plan?.length && !reply.plan && !reply.planStep && { plan, planState, planOverflow }),
-  };
 }

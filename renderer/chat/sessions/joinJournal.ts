@@ -1,6 +1,7 @@
 import type { ChatJournalEntry } from '@brenvik/shared-types';
 import type { ChatMessageRecord } from '../chatMessage';
 import { planFieldsFor } from '../runtime/planReader';
+import { completeReply, hasSomethingToShow, journalFields } from '../runtime/recoveredReplies';
 
 type Messages = readonly ChatMessageRecord[];
 
@@ -21,14 +22,14 @@ export function joinJournal(messages: Messages, entries: readonly ChatJournalEnt
     if (message.role !== 'assistant') return message;
     if (message.requestId !== undefined) {
       const entry = byRequest.get(message.requestId);
-      return entry ? completed(message, entry) : message;
+      return entry ? completeReply(message, fieldsOf(entry)) : message;
     }
     const text = message.content.trim();
     const entry = text ? unnamed.get(text) : undefined;
     if (!entry) return message;
     unnamed.delete(text);
     known.add(entry.requestId);
-    return completed({ ...message, requestId: entry.requestId }, entry);
+    return completeReply({ ...message, requestId: entry.requestId }, fieldsOf(entry));
   });
   const missing = entries
     .filter((entry) => !known.has(entry.requestId) && hasSomethingToShow(entry))
@@ -38,39 +39,13 @@ export function joinJournal(messages: Messages, entries: readonly ChatJournalEnt
   return isSame ? messages : [...joined, ...missing];
 }
 
-const hasSomethingToShow = ({ content, error, proposal, changed }: ChatJournalEntry) =>
-  Boolean(content.trim() || error || proposal || changed?.length);
+const fieldsOf = (entry: ChatJournalEntry) => ({
+  ...journalFields(entry),
+  ...planFieldsFor(entry),
+});
 
-/** Fields without a value are left out, so that a record is equal to its stored form. */
-const present = <T extends object>(fields: T): Partial<T> =>
-  Object.fromEntries(
-    Object.entries(fields).filter(([, value]) => value !== undefined),
-  ) as Partial<T>;
-
-function completed(message: ChatMessageRecord, entry: ChatJournalEntry): ChatMessageRecord {
-  const { proposal, appliedChange, changed, error, usage, promptChars } = message;
-  const missing = present({
-    proposal: proposal || appliedChange ? undefined : entry.proposal,
-    ...(!changed?.length && { changed: entry.changed, changedPatch: entry.changedPatch }),
-    ...(!error &&
-      entry.errorKind !== 'cancelled' && { error: entry.error, errorKind: entry.errorKind }),
-    usage: usage ? undefined : entry.usage,
-    promptChars: promptChars === undefined ? entry.promptChars : undefined,
-    ...(!message.plan?.length && !message.planStep && planFieldsFor(entry)),
-  });
-  return Object.keys(missing).length > 0 ? { ...message, ...missing } : message;
-}
-
-function replyFrom(entry: ChatJournalEntry): ChatMessageRecord {
-  const { requestId, content, settledAt } = entry;
-  const { providerId, modelId, trace, segments, proposal, changed, changedPatch } = entry;
-  const { usage, promptChars, error, errorKind } = entry;
-  return {
-    ...{ id: `journal-${requestId}`, role: 'assistant', createdAt: settledAt, content, requestId },
-    ...present({
-      ...{ providerId, modelId, trace, segments, proposal, changed, changedPatch },
-      ...{ usage, promptChars, error, errorKind },
-    }),
-    ...planFieldsFor(entry),
-  };
-}
+const replyFrom = (entry: ChatJournalEntry): ChatMessageRecord => ({
+  // As the page names it that sees the turn.
+  ...{ id: entry.requestId, requestId: entry.requestId, role: 'assistant' },
+  ...{ createdAt: entry.settledAt, content: '', ...fieldsOf(entry) },
+});

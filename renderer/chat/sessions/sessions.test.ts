@@ -140,8 +140,8 @@ test('turns that ended unseen complete their replies, or are added once', () => 
   const joined = joinJournal([reply], entries);
   expect(joined).toMatchObject([
     { id: '1', proposal },
-    { id: 'journal-r2', error: 'No', errorKind: 'timeout' },
-    { id: 'journal-r3', content: 'Late' },
+    { id: 'r2', error: 'No', errorKind: 'timeout' },
+    { id: 'r3', content: 'Late' },
   ]);
   expect(joinJournal(joined, entries)).toBe(joined);
 });

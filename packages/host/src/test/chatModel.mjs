@@ -132,7 +132,9 @@ function stepsFor(request) {
 export function answerChat({ messages = [], tools = [] }) {
   const last = messages.findLastIndex(({ role }) => role === 'user');
   const system = textOf(messages.find(({ role }) => role === 'system')?.content);
-  const request = textOf(messages[last]?.content);
+  const message = textOf(messages[last]?.content);
+  // The words around a step of a plan are always the same.
+  const request = message.startsWith('Approved plan') ? (message.split('\n\n')[0] ?? '') : message;
   if (tools.length === 0) return { text: answerText(system, request) };
 
   const since = messages.slice(last + 1);
