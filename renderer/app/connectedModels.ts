@@ -19,6 +19,15 @@ type Models = readonly ChatModel[];
 export const modelKey = ({ providerId, modelId }: Pick<ChatModel, 'providerId' | 'modelId'>) =>
   `${providerId}:${modelId}`;
 
+/** The models as a picker lists them. */
+export const modelOptions = (models: readonly ChatModel[]) =>
+  models.map((model) => ({
+    value: modelKey(model),
+    label: model.modelLabel,
+    note: model.tools === false ? 'text only' : model.tier,
+    group: model.providerLabel,
+  }));
+
 /** All pickers of a page share one list. */
 let cached: { readonly models: Models; readonly at: number } | undefined;
 let reading: Promise<Models> | undefined;

@@ -1,5 +1,5 @@
 import { type Ref, useMemo } from 'react';
-import { modelKey } from '../../app/connectedModels';
+import { modelKey, modelOptions } from '../../app/connectedModels';
 import { Picker } from '../../app/controls/Picker';
 import { ComposerChip } from './ComposerChip';
 import { hasKnobs, isAdjusted, ModelKnobs } from './ModelKnobs';
@@ -14,16 +14,7 @@ export function ModelChip({ setup, chip }: ModelChipProps) {
   const { providerId, modelId, model, selectModel } = setup;
   const { models, isLoading, params, setParameter } = setup.models;
   const parameters = model?.parameters ?? [];
-  const options = useMemo(
-    () =>
-      models.map((one) => ({
-        value: modelKey(one),
-        label: one.modelLabel,
-        note: one.tools === false ? 'text only' : one.tier,
-        group: one.providerLabel,
-      })),
-    [models],
-  );
+  const options = useMemo(() => modelOptions(models), [models]);
   const unknown = isLoading ? 'Loading models…' : 'No model';
   const label = model?.modelLabel ?? (providerId ? `${providerId} · ${modelId}` : unknown);
   return (

@@ -2,6 +2,7 @@ import { Button } from '../../app/controls/Button';
 import { Notice } from '../../app/controls/Notice';
 import type { ListedProvider, useProviders } from '../../app/useProviders';
 import { ApiKeyProviderRow } from '../providers/ApiKeyProviderRow';
+import { FeatureModels } from '../providers/FeatureModels';
 import { LocalServerRow } from '../providers/LocalServerRow';
 import type { ProviderProps } from '../providers/ProviderFrame';
 import { ProviderRow } from '../providers/ProviderRow';
@@ -61,6 +62,7 @@ export function ProvidersPane({
           instead.
         </p>
       </section>
+      <FeatureModels />
     </>
   );
 }

@@ -59,7 +59,7 @@ test('a model without tools asks for a new content of a file, and gets it once t
     `I add peas.\n\n\`\`\`xml\n${write('notes.md', 'water\nbeans\npeas\n')}\n\`\`\``,
   );
   expect(answer).toMatchObject({
-    content: 'I add peas.\n\n',
+    content: 'I add peas.',
     requestedAction: { kind: 'file-write', targetPath: 'notes.md', summary: 'Change notes.md' },
   });
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('water\\r\\nbeans');

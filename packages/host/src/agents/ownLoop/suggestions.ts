@@ -55,9 +55,9 @@ export function systemTextWithoutTools(
     .join('\n\n');
 }
 
-const BEGIN = /(?:```\w{0,20}\s{0,4})?<brenvik-(?:write|delete) /;
+const BEGIN = /\s{0,9}(?:```\w{0,20}\s{0,4})?<brenvik-(?:write|delete) /;
 /** The end of a piece with which a block could begin. */
-const PERHAPS = /(?:`{1,2}|(?:```\w{0,20}\s{0,4})?(?:<[a-z-]{0,16})?)$/;
+const PERHAPS = /\s{0,9}(?:`{1,2}|(?:```\w{0,20}\s{0,4})?(?:<[a-z-]{0,16})?)$/;
 
 /** Keeps the blocks out of the streamed reply. What turns out to be none is shown after all. */
 export function createSuggestionReader(known: KnownFiles) {
@@ -91,8 +91,8 @@ const WRITE_END = '</brenvik-write>';
 /** Nothing when one of the blocks is broken: half of a change can be worse than none. */
 function readBlocks(text: string, known: KnownFiles): readonly SuggestedChange[] {
   const changes: SuggestedChange[] = [];
-  let rest = text.replace(/^```\w*\s*/, '').replace(/\s*```\s*$/, '');
-  for (rest = rest.trim(); rest; rest = rest.trimStart()) {
+  const [, inFence] = /^\s*```\w*\s([\s\S]*)```\s*$/.exec(text) ?? [];
+  for (let rest = (inFence ?? text).trim(); rest; rest = rest.trimStart()) {
     const [deletion, deleted, line] = DELETE.exec(rest) ?? [];
     const [start, written] = WRITE.exec(rest) ?? [];
     if (deletion && deleted) {

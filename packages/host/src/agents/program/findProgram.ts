@@ -8,7 +8,8 @@ export type AgentProgramName =
 
 const EXTENSIONS = process.platform === 'win32' ? ['.exe', '.cmd'] : [''];
 
-async function lookFor(name: string): Promise<string | undefined> {
+/** Looks for a command of any name where agents would find it. */
+export async function findCommand(name: string): Promise<string | undefined> {
   const { PATH = '' } = await agentEnvironment();
   for (const folder of PATH.split(delimiter)) {
     for (const extension of EXTENSIONS) {
@@ -25,9 +26,9 @@ async function lookFor(name: string): Promise<string | undefined> {
 
 /** Where the program is, or nothing when it is not installed. */
 export async function findProgram(name: AgentProgramName): Promise<string | undefined> {
-  const found = await lookFor(name);
+  const found = await findCommand(name);
   if (found || name !== 'cursor-agent') return found;
   // Newer versions are called "agent", as programs of others are, too.
-  const other = await lookFor('agent');
+  const other = await findCommand('agent');
   return other && (await realpath(other)).includes('cursor-agent') ? other : undefined;
 }

@@ -1,6 +1,3 @@
-import { constants } from 'node:fs';
-import { access, stat } from 'node:fs/promises';
-import { delimiter, join } from 'node:path';
 import {
   type AgentRun,
   done,
@@ -14,7 +11,7 @@ import {
 } from '@brenvik/shared-types';
 import type { HostCore } from '../../hostCore';
 import { recordFeedEvent } from '../../recordFeedEvent';
-import { agentEnvironment } from '../program/agentEnvironment';
+import { findCommand } from '../program/findProgram';
 import { type RunningAgent, startAgentRun } from './agentRun';
 
 const PREVIEW_CHARS = 400;
@@ -32,16 +29,8 @@ const runs = new Map<string, KnownRun>();
 export const listAgentRuns = () =>
   [...runs].map(([id, { name, startedAt }]) => ({ id, name, startedAt }));
 
-async function isInstalled(name: string): Promise<boolean> {
-  if (!NAME.test(name)) return false;
-  const { PATH = '' } = await agentEnvironment();
-  const looks = PATH.split(delimiter).map(async (folder) => {
-    const path = join(folder, name);
-    await access(path, constants.X_OK);
-    return (await stat(path)).isFile() || Promise.reject();
-  });
-  return Promise.any(looks).catch(() => false);
-}
+const isInstalled = async (name: string) =>
+  NAME.test(name) && (await findCommand(name)) !== undefined;
 
 /** Runs the programs of agents for pages, which follow them by their ids. They go on without any page. */
 export function startAgentRuns(core: HostCore): Stop {
