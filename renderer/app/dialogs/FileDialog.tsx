@@ -23,23 +23,28 @@ export function FileDialog({ listing, onChoose }: FileDialogProps) {
   const [name, setName] = useState(listing.name);
   const [picked, setPicked] = useState<readonly string[]>([]);
   const [shown, setShown] = useState(listing);
+  /** The folder below that was looked into before. The arrow keys go on from there. */
+  const [left, setLeft] = useState<string>();
   if (shown !== listing) {
     setShown(listing);
+    if (shown.folder !== folder) {
+      setLeft(shown.folder.startsWith(folder) ? basename(shown.folder) : undefined);
+    }
     setPath(problem ? path : folder);
     setPicked([]);
   }
 
   const nameField = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
-  /** Where the arrow keys go on: the first row, or the empty list, which still leads back. */
-  const firstRow = {
+  /** The row where the arrow keys go on, or the empty list, which still leads back. */
+  const nextRow = {
     get current() {
       return list.current?.querySelector<HTMLElement>('[tabindex="0"]') ?? list.current;
     },
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: the row that had the focus went with its folder
   useEffect(() => {
-    if (!document.activeElement?.matches('input')) firstRow.current?.focus();
+    if (!document.activeElement?.matches('input')) nextRow.current?.focus();
   }, [folder]);
 
   const goUp = () => onChoose({ go: '..' });
@@ -72,7 +77,7 @@ export function FileDialog({ listing, onChoose }: FileDialogProps) {
       onClose={() => onChoose(null)}
       title={title}
       className="file-dialog"
-      initialFocus={isNamed ? nameField : firstRow}
+      initialFocus={isNamed ? nameField : nextRow}
       actions={
         <>
           <Button onClick={() => onChoose(null)}>Cancel</Button>
@@ -107,6 +112,7 @@ export function FileDialog({ listing, onChoose }: FileDialogProps) {
       >
         {nodes.length > 0 ? (
           <Tree
+            selected={left ?? nodes[0]?.id}
             label={`Content of ${basename(folder)}`}
             nodes={nodes}
             onOpen={({ id }) => pick(id)}

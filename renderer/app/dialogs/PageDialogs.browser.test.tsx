@@ -46,6 +46,7 @@ test('the keyboard finds a folder, looks into it and opens it', async () => {
 
   const third = ask('brenvik:files', home);
   await expect.element(folder).toHaveValue('/home/robin');
+  await expect.element(page.getByRole('treeitem', { name: 'garden' })).toHaveFocus();
   await page.getByRole('button', { name: 'Open robin' }).click();
   expect(await third).toEqual({ names: ['.'] });
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
