@@ -4,7 +4,7 @@ import { expect, test } from '../support/test';
 /** Long enough for git to see two conflicts. */
 const FENCE = 'the fence\n'.repeat(9);
 
-test('a merge with two conflicts is settled side by side and committed', async ({
+test('a merge with two conflicts is settled side by side, aborted, settled again and committed', async ({
   workspace: { app },
   project,
   home,
@@ -34,8 +34,20 @@ test('a merge with two conflicts is settled side by side and committed', async (
   await editor.getByRole('button', { name: 'Keep current' }).first().click();
   await editor.getByRole('button', { name: 'Take incoming' }).first().click();
   await editor.getByRole('button', { name: 'Mark resolved' }).click();
+  const resolved = editor.getByText('plan.md is resolved and staged.');
+  await expect(resolved).toBeVisible();
+
+  // An abort in a terminal takes the resolution with it.
+  git('merge', '--abort');
+  await expect(editor.getByText('Nothing left to resolve here.')).toBeVisible();
+
+  git('merge', 'beans');
+  await editor.getByRole('button', { name: 'Keep current' }).first().click();
+  await editor.getByRole('button', { name: 'Take incoming' }).first().click();
+  await editor.getByRole('button', { name: 'Mark resolved' }).click();
   await editor.getByRole('button', { name: 'Continue merge' }).click();
   await expect.poll(() => git('log', '-1', '--format=%s')).toBe("Merge branch 'beans'");
+  await expect(resolved).toBeVisible();
   expect(git('show', 'HEAD:plan.md')).toBe(`peas\n${FENCE}gravel`);
 });
 

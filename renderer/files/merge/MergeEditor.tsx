@@ -22,12 +22,12 @@ import './MergeEditor.css';
 type View = 'loading' | 'error' | 'gone' | 'resolved' | 'binary' | 'delete' | 'text';
 
 function viewOf(
-  { wasResolved, content, readError }: Conflict,
-  { isReady }: RepositoryMerge,
+  { resolvedIn, busy, content, readError }: Conflict,
+  { isReady, state }: RepositoryMerge,
   isListed: boolean,
   kind: ConflictKind | undefined,
 ): View {
-  if (wasResolved) return 'resolved';
+  if (resolvedIn && (resolvedIn === state || busy === 'continue')) return 'resolved';
   // The merge ended elsewhere, or somebody else settled the file.
   if (isReady && !isListed) return 'gone';
   if (readError) return 'error';
@@ -43,11 +43,13 @@ export function MergeEditor(props: MergeEditorProps) {
   const conflict = useConflict(cwd, path);
   const sides = mergeSides(merge);
   const listed = merge.conflictedFiles.find((file) => file.path === path);
-  const isListed = merge.isReady ? listed !== undefined : undefined;
-  const [wasListed, setWasListed] = useState(isListed);
-  if (isListed !== wasListed) {
-    setWasListed(isListed);
-    if (isListed && wasListed === false) conflict.beginAgain();
+  // One merge can follow another so quickly that the page never sees the file without a conflict.
+  const source = listed && `${merge.state} ${merge.sourceCommit?.hash}`;
+  const cause = merge.isReady ? (source ?? 'none') : undefined;
+  const [lastCause, setLastCause] = useState(cause);
+  if (cause !== lastCause) {
+    setLastCause(cause);
+    if (source && lastCause) conflict.beginAgain();
   }
   const kind = listed && conflictKindOf(listed.index, listed.working);
   const view = viewOf(conflict, merge, listed !== undefined, kind);

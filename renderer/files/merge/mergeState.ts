@@ -56,8 +56,7 @@ export async function refreshMergeStateNow(repository: string): Promise<void> {
 }
 
 /** As far as the page knows by now. */
-export const conflictedFilesOf = (repository: string) =>
-  entries.get(repository)?.value.conflictedFiles ?? [];
+export const knownMergeOf = (repository: string) => entries.get(repository)?.value ?? UNKNOWN;
 
 function schedule(repository: string, entry: Entry): void {
   const isShown = [...entry.listeners].some((listener) => listener.isShown);

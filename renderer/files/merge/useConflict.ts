@@ -1,8 +1,8 @@
-import type { GitResult } from '@brenvik/shared-types';
+import type { GitResult, MergeState } from '@brenvik/shared-types';
 import { useEffect, useState } from 'react';
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
-import { refreshMergeState, refreshMergeStateNow } from './mergeState';
+import { knownMergeOf, refreshMergeState, refreshMergeStateNow } from './mergeState';
 
 export interface ConflictContent {
   readonly mergedContent: string;
@@ -17,7 +17,8 @@ const UNREADABLE = 'Could not read the conflict.';
 export function useConflict(cwd: string, path: string) {
   const [content, setContent] = useState<ConflictContent>();
   const [readError, setReadError] = useState<string>();
-  const [wasResolved, setResolved] = useState(false);
+  /** What was under way when the file was resolved. If that has ended since, it may have been aborted. */
+  const [resolvedIn, setResolvedIn] = useState<MergeState['state']>();
   const [busy, setBusy] = useState<MergeWork>();
   const [error, setError] = useState<string>();
   const [reads, setReads] = useState(0);
@@ -45,25 +46,25 @@ export function useConflict(cwd: string, path: string) {
     setBusy(work);
     setError(undefined);
     const answer = await ask<object>(call(), refused);
-    setBusy(undefined);
-    if (!answer.success) {
+    if (answer.success) {
+      if (resolves) setResolvedIn(knownMergeOf(cwd).state);
+      await refreshMergeStateNow(cwd);
+    } else {
       setError(answer.error || refused);
-      return false;
     }
-    if (resolves) setResolved(true);
-    await refreshMergeStateNow(cwd);
-    return true;
+    setBusy(undefined);
+    return answer.success;
   }
 
   return {
-    ...{ content, readError, wasResolved, busy, setBusy, error, setError, run },
+    ...{ content, readError, resolvedIn, busy, setBusy, error, setError, run },
     readAgain() {
       setReadError(undefined);
       setReads(reads + 1);
     },
     /** The next step of a rebase brings the same file into conflict again. */
     beginAgain() {
-      setResolved(false);
+      setResolvedIn(undefined);
       setContent(undefined);
       setReads(reads + 1);
     },
@@ -82,13 +83,13 @@ export function useConflict(cwd: string, path: string) {
         keep ? 'git could not stage the file.' : 'git could not remove the file.',
         { resolves: true },
       ),
-    continueMerge: () =>
-      run('continue', () => bridge.git?.continueMerge(cwd), 'git could not continue.'),
-    async abortMerge() {
-      // What was resolved is gone with the rest.
-      if (await run('abort', () => bridge.git?.abortMerge(cwd), 'git could not abort.'))
-        setResolved(false);
+    async continueMerge() {
+      const call = () => bridge.git?.continueMerge(cwd);
+      // The merge is complete, and the file stays resolved.
+      if (await run('continue', call, 'git could not continue.'))
+        setResolvedIn(knownMergeOf(cwd).state);
     },
+    abortMerge: () => run('abort', () => bridge.git?.abortMerge(cwd), 'git could not abort.'),
   };
 }
 export type Conflict = ReturnType<typeof useConflict>;

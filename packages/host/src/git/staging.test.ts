@@ -101,9 +101,18 @@ test('a submodule counts by its commit, which is staged, and is never thrown awa
   expect(await invoke('git:status', path)).toMatchObject({ status: { files: [] } });
 
   sub.commit({ 'b.txt': 'b' });
-  expect(await invoke('git:discardFiles', path, ['sub'])).toMatchObject({ success: false });
+  const answer = await invoke('git:diff', path, 'sub');
+  const hunk = answer.success ? answer.diff.slice(answer.diff.indexOf('@@')) : answer.error;
+  const kept = { success: false, error: expect.stringContaining('a repository of its own') };
+  expect(await invoke('git:discardFiles', path, ['sub'])).toMatchObject(kept);
+  expect(await invoke('git:discardHunk', path, 'sub', hunk)).toMatchObject(kept);
+  const state = () => git('status', '--porcelain', '--untracked-files=no').trimEnd();
   expect(await invoke('git:add', path, ['sub'])).toEqual({ success: true });
-  expect(git('status', '--porcelain')).toBe('M  sub');
+  expect(state()).toBe('M  sub');
+  expect(await invoke('git:unstageHunk', path, 'sub', hunk)).toEqual({ success: true });
+  expect(state()).toBe(' M sub');
+  expect(await invoke('git:stageHunk', path, 'sub', hunk)).toEqual({ success: true });
+  expect(state()).toBe('M  sub');
 });
 
 test('a change is taken back in a file whose line ends git converts', async () => {

@@ -101,9 +101,7 @@ export async function discard(
     if (working_dir === ' ' || !isChosen(name) || (index === '?' && !named.has(name))) continue;
     if (isConflict(index, working_dir)) return UNRESOLVED;
     const found = await lstat(join(root, name)).catch(() => undefined);
-    if (found?.isDirectory()) {
-      return failure(`"${name}" is a folder or a repository of its own, and is left as it is.`);
-    }
+    if (found?.isDirectory()) return staysAsItIs(name);
     if (working_dir === 'A') {
       // Announced with "git add -N": the index has an empty file in its stead.
       return failure(`git has no copy of "${name}" yet. Delete the file if you do not need it.`);
@@ -133,6 +131,8 @@ export async function discard(
   return done;
 }
 
+const staysAsItIs = (path: string) =>
+  failure(`"${path}" is a folder or a repository of its own, and is left as it is.`);
 const isConflict = (index: string, workingDir: string) =>
   index === 'U' || workingDir === 'U' || /^(AA|DD)$/.test(index + workingDir);
 
@@ -164,6 +164,10 @@ export async function stageHunks(
   if (index.entries.some(({ stage }) => stage > 0)) return UNRESOLVED;
   const [staged] = index.entries;
   const [committed] = head.success ? head.entries : [];
+  // All that changes in a submodule is its commit.
+  if ((staged ?? committed)?.mode === SUBMODULE) {
+    return isReverse ? unstage(repository, [path]) : stage(repository, [path]);
+  }
   const content = await contentOf(repository, staged);
   if (!content.success) return content;
   // From the last to the first: the lines above keep their numbers.
@@ -199,7 +203,6 @@ export async function stageLines(
 
 async function contentOf({ root }: Repository, entry: IndexEntry | undefined) {
   if (!entry) return { success: true as const, bytes: Buffer.alloc(0) };
-  if (entry.mode === SUBMODULE) return failure(`"${entry.path}" is a repository of its own.`);
   return readGitBytes(root, ['cat-file', 'blob', entry.hash]);
 }
 
@@ -216,6 +219,7 @@ export async function discardHunk(
   const [staged] = index.entries;
   try {
     const found = await lstat(file).catch(() => undefined);
+    if (found?.isDirectory()) return staysAsItIs(path);
     if (found && !found.isFile()) return failure(`"${path}" can only be discarded as a whole.`);
     const content = found ? await readPlainFile(file, LARGEST_TEXT) : Buffer.alloc(0);
     const changed = applyHunk(content, hunk, true);
