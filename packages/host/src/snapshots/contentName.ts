@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { createReadStream, type Stats } from 'node:fs';
+import { createReadStream, readFile, type Stats } from 'node:fs';
 import { lstat, readlink } from 'node:fs/promises';
+import { promisify } from 'node:util';
 import { LARGE, modeOf, stampOf } from './foundFiles';
 
 /** What a snapshot knows of a file. */
@@ -39,9 +40,14 @@ export async function contentAt(path: string): Promise<string | null> {
   return found && isThere ? contentName(modeOf(found), await hashAt(path, found)) : null;
 }
 
+/** A stream takes several times as long for a small file. */
+const READ_WHOLE = 1024 * 1024;
+const readWhole = promisify(readFile);
+
 async function hashAt(path: string, found: Stats): Promise<string> {
   const hash = blobHash(found.size);
   if (found.isSymbolicLink()) hash.update(await readlink(path, { encoding: 'buffer' }));
+  else if (found.size <= READ_WHOLE) hash.update(await readWhole(path));
   else for await (const part of createReadStream(path)) hash.update(part as Buffer);
   return hash.digest('hex');
 }

@@ -36,21 +36,22 @@ export async function restoreFiles(
   const outside = paths.find((path) => !isInside(path));
   if (outside !== undefined) return failure(`"${outside}" is no file of this folder.`);
 
-  const holdsAt = async (path: string, content: string | null) =>
-    (await isReached(folder, path)) ? holds(join(folder, path), content) : content === null;
   /** What somebody else has changed since is theirs. */
-  async function stateOf(path: string): Promise<'done' | 'free' | 'theirs'> {
-    if (await holdsAt(path, wanted[path] ?? null)) return 'done';
-    return (await holdsAt(path, unless[path] ?? null)) ? 'free' : 'theirs';
-  }
+  const stateOf = async (path: string): Promise<'done' | 'free' | 'theirs'> => {
+    const isThere = await isReached(folder, path);
+    const holdsNow = (content: string | null) =>
+      isThere ? holds(join(folder, path), content) : content === null;
+    if (await holdsNow(wanted[path] ?? null)) return 'done';
+    return (await holdsNow(unless[path] ?? null)) ? 'free' : 'theirs';
+  };
 
   const contents = new Map<string, FileContent>();
   const removed: string[] = [];
   const skipped: string[] = [];
   const restored: string[] = [];
-  for (const path of paths) {
+  await severalAtOnce(paths, async (path) => {
     const state = await stateOf(path);
-    if (state === 'done') continue;
+    if (state === 'done') return;
     const name = wanted[path] ?? null;
     const content = name === null ? undefined : readContentName(name);
     // The content of a large file was never kept, and a name that is no text has lost some of its bytes.
@@ -59,11 +60,11 @@ export async function restoreFiles(
     if (state === 'theirs' || !isKnown) skipped.push(path);
     else if (content) contents.set(path, content);
     else removed.push(path);
-  }
+  });
   const outcome = () => ({
     success: true as const,
-    restored: restored.map((path) => ({ path })),
-    skipped: skipped.map((path) => ({ path })),
+    restored: restored.sort().map((path) => ({ path })),
+    skipped: skipped.sort().map((path) => ({ path })),
   });
   if (allOrNone && skipped.length > 0) return outcome();
 
@@ -75,27 +76,43 @@ export async function restoreFiles(
     const failed = await checkOut(store, copies, new Map(numbered));
     if (failed) return (await isNearlyFull(folder)) ? DISK_FULL : failed;
 
-    // A folder may have to make room for a file. The files in it come behind it in the list.
-    for (const path of removed.reverse()) {
+    // A folder may have to make room for a file, so all files go before the first one comes.
+    await severalAtOnce(removed, async (path) => {
       if ((await stateOf(path)) !== 'free') {
         skipped.push(path);
-        continue;
+        return;
       }
       await unlink(join(folder, path));
       await removeEmpty(folder, dirname(path));
       restored.push(path);
-    }
-    for (const [number, [path, { mode }]] of [...contents].entries()) {
+    });
+    await severalAtOnce([...contents].entries(), async ([number, [path, { mode }]]) => {
       const isFree = (await stateOf(path)) === 'free';
       const copy = join(copies, String(number));
       if (isFree && (await putInPlace(copy, mode, folder, path))) restored.push(path);
       else skipped.push(path);
-    }
+    });
     return outcome();
   } catch (error) {
     return failure(messageOf(storageError(error, folder)));
   } finally {
     await rm(copies, { recursive: true, force: true });
+  }
+}
+
+const AT_ONCE = 16;
+
+/** Ends when no item is being worked on any more. After a failure no further item is begun. */
+async function severalAtOnce<T>(items: Iterable<T>, act: (item: T) => Promise<void>) {
+  // All workers share the generator. A loop that fails closes it, and so ends the others as well.
+  const rest = (function* () {
+    yield* items;
+  })();
+  async function work() {
+    for (const item of rest) await act(item);
+  }
+  for (const ended of await Promise.allSettled(Array.from({ length: AT_ONCE }, work))) {
+    if (ended.status === 'rejected') throw ended.reason;
   }
 }
 
