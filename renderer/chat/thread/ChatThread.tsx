@@ -4,7 +4,6 @@ import { takeChatPrefill } from '../../app/chatPrefill';
 import { useCommandHandlers } from '../../app/commandBus';
 import { isCompactLayout } from '../../app/compactLayout';
 import { contextWindowFor } from '../../app/contextWindowFor';
-import { isFocusLost } from '../../app/isFocusLost';
 import { useWindowEvent } from '../../app/windowEvents';
 import { Composer } from '../composer/Composer';
 import type { ComposerHandle } from '../composer/props';
@@ -82,7 +81,8 @@ export function ChatThread({ projectPath, chatId, permissionMode, active }: Chat
 
   const hasModel = Boolean(setup.modelId);
   useEffect(() => {
-    if (active && hasModel && isFocusLost() && !isCompactLayout()) composer.current?.focus();
+    const isWriting = document.activeElement?.matches('input, textarea, [contenteditable]');
+    if (active && hasModel && !isWriting && !isCompactLayout()) composer.current?.focus();
   }, [active, hasModel]);
 
   const takePrefill = useEffectEvent(() => {

@@ -1,0 +1,54 @@
+import { readFile } from 'node:fs/promises';
+import { startChatApp } from '../support/chatAgent';
+import { expect, test } from '../support/test';
+
+test('a chat begins with the first key, asks before it acts, and goes on through a reload', async ({
+  home,
+  project,
+}) => {
+  const { page, app, quit } = await startChatApp(home, project.path);
+  const chats = app.getByRole('list', { name: 'Chats' });
+  const message = app.getByRole('textbox', { name: 'Message' });
+  await app.getByRole('button', { name: 'Chat', exact: true }).click();
+  await expect(message).toBeFocused();
+  await page.keyboard.type('edit beans.md and run ls');
+  await expect(chats.getByRole('button', { name: 'New chat' })).toBeVisible();
+  await page.keyboard.press('Enter');
+
+  const question = app.getByRole('group', { name: 'Allow Bash?' });
+  await expect(question).toContainText('ls');
+  await app.evaluate(() => location.reload());
+  await question.getByRole('button', { name: 'Allow' }).click();
+  await expect(app.getByText('Keep additions to beans.md?')).toBeVisible();
+  await expect(app.locator('.bubble')).toHaveText(['edit beans.md and run ls']);
+
+  await app.getByRole('button', { name: 'Reject' }).click();
+  await expect(message).toBeEnabled();
+  await expect(readFile(`${project.path}/beans.md`)).rejects.toThrow('ENOENT');
+  await quit();
+});
+
+test('two chats stand side by side, and a chat is found by what was said in it', async ({
+  home,
+  project,
+}) => {
+  const { page, app, quit } = await startChatApp(home, project.path);
+  await app.getByRole('button', { name: 'Chat', exact: true }).click();
+  const panes = app.getByRole('group', { name: / pane$/ });
+  await expect(app.getByRole('textbox', { name: 'Message' })).toBeFocused();
+  await page.keyboard.type('fast');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+Alt+D');
+  await expect(panes).toHaveCount(2);
+  await page.keyboard.type('The word is pumpkin. fast');
+  await page.keyboard.press('Enter');
+  await expect(panes.nth(1).getByText('I am the scripted model')).toBeVisible();
+
+  await page.keyboard.press('Control+W');
+  await expect(panes).toHaveCount(1);
+  await page.keyboard.press('Control+P');
+  await page.keyboard.type('pumpkin');
+  await page.keyboard.press('Enter');
+  await expect(app.locator('.bubble')).toHaveText(['The word is pumpkin. fast']);
+  await quit();
+});
