@@ -64,8 +64,8 @@ export function installHostBridge(): void {
       if (!target) broadcastToRenderers(event, ...(args as Events[typeof event]));
       else windowForClient(target)?.send(channel, ...args);
     },
-    async (clientId) => {
-      await windowForClient(clientId)?.hasHandled(true);
+    async (clientId, whenIdle) => {
+      await windowForClient(clientId)?.hasHandled(whenIdle);
     },
   );
 }

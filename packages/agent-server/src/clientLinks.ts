@@ -18,12 +18,9 @@ interface Link {
   greeted?: Hello;
   /** "*" stands for every channel. */
   readonly channels: Set<string>;
-  /**
-   * Each of these is called when the client has read everything that was sent before it. `marksRead` counts the calls
-   * so far.
-   */
-  readonly marks: (() => void)[];
-  marksRead: number;
+  /** Each of these is called, by its number, when the client has read everything that was sent before it. */
+  readonly marks: Map<number, () => void>;
+  lastMark: number;
   /** When the client last read something, or had nothing left to read. */
   readAt: number;
 }
@@ -71,8 +68,8 @@ export function startClientLinks(
       socket,
       caller,
       channels: new Set(),
-      marks: [],
-      marksRead: 0,
+      marks: new Map(),
+      lastMark: 0,
       readAt: performance.now(),
     };
     links.set(clientId, link);
@@ -80,12 +77,18 @@ export function startClientLinks(
     socket.on('close', () => {
       clearTimeout(timeout);
       forget(link);
-      for (const read of link.marks.splice(0)) read();
+      for (const read of link.marks.values()) read();
+      link.marks.clear();
     });
-    socket.on('pong', (count) => {
+    socket.on('pong', (data) => {
       link.readAt = performance.now();
-      for (; link.marksRead < Number.parseInt(String(count), 10); link.marksRead += 1)
-        link.marks.shift()?.();
+      const answered = Number.parseInt(String(data), 10);
+      for (const [mark, read] of link.marks) {
+        // A browser may answer only the latest ping. The desktop process answers each, and some of them later.
+        if (mark !== answered && (mark > answered || isDesktop(link))) continue;
+        link.marks.delete(mark);
+        read();
+      }
     });
     socket.on('message', (data, isBinary) => {
       const message = isBinary ? undefined : readMessage(String(data));
@@ -186,9 +189,9 @@ export function startClientLinks(
     if (link?.socket.readyState !== link?.socket.OPEN) return undefined;
     return new Promise((resolve) => {
       if (!link) return resolve();
-      link.marks.push(resolve);
-      const count = link.marksRead + link.marks.length;
-      link.socket.ping(`${count}${whenIdle ? WHEN_IDLE : ''}`);
+      link.lastMark += 1;
+      link.marks.set(link.lastMark, resolve);
+      link.socket.ping(`${link.lastMark}${whenIdle ? WHEN_IDLE : ''}`);
     });
   }
   // This subscription lasts as long as the service. Without a client it costs nothing.

@@ -1,8 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { type Screen, withoutHidden } from './screen';
+import { Backlog } from './backlog';
+import type { Screen } from './screen';
 
-/** In characters. Whatever else a client waits for lies behind no more than this. */
-const MOST_UNDER_WAY = 64 * 1024;
+/** Sent at one go, in characters. */
+const PIECE = 16 * 1024;
+/** So many pieces may be on their way to a client. Whatever else it waits for lies behind no more than these. */
+const MOST_UNDER_WAY = 4;
 /** A burst comes whole and at once, with the pictures in it. */
 const BURST = 1024 * 1024;
 /** What goes on faster than this is a flood, in characters a millisecond: more than a user can see of it. */
@@ -12,8 +15,13 @@ const LOOK_MS = 100;
 const LONGEST_REST_MS = 250;
 /** No screen has more. */
 const SEEN_LINES = 200;
+const MOST_SEEN = 64 * 1024;
 /** A flood is over when no more than this came since the last look, in characters. */
 const CALM = 16 * 1024;
+/** After this silence the next look does not wait for its time: a flood has ended, and its prompt is there. */
+const SILENCE_MS = 15;
+/** The history may come while the user types, if it could not come earlier. */
+const LATEST_HISTORY_MS = 1000;
 
 /** The way to one client. */
 interface Line {
@@ -27,18 +35,21 @@ interface Line {
  * sees what a flood has come to a few times a second, and gets the screen with its history anew when the flood is over.
  */
 export class Follower {
-  private state: 'away' | 'following' | 'behind' | 'gone' = 'away';
-  /** Continues what the client has, unless something that counts is missing in between. */
-  private waiting = '';
-  private isTorn = false;
-  private underWay = 0;
+  private state: 'away' | 'following' | 'gone' = 'away';
+  /** What the client has missed for good. Without its screen it cannot go on with what waits. */
+  private missing: 'nothing' | 'history' | 'screen' = 'nothing';
+  private readonly waiting = new Backlog();
+  private readonly underWay: Promise<void>[] = [];
+  private unmarked = 0;
   /** What may still come before it counts as a flood. */
   private allowance = BURST;
   private countedAt = 0;
   /** What came since the last look. */
-  private missed = 0;
+  private news = 0;
+  private floodedAt = 0;
+  private hasRested = false;
   private isSending = false;
-  private isReadingScreen = false;
+  private isSendingScreen = false;
 
   constructor(
     private readonly screen: Screen,
@@ -55,26 +66,25 @@ export class Follower {
     this.state = 'following';
     this.isSending = true;
     await this.sendScreen();
-    void this.line.taken().then(() => this.sendOn());
+    void this.sendOn();
   }
 
   hear(text: string): void {
-    if (this.state !== 'following' && this.state !== 'behind') return;
-    this.waiting += text;
-    this.missed += text.length;
-    if (this.waiting.length > BURST) {
-      this.state = 'behind';
-      this.shorten();
-    }
+    if (this.state !== 'following') return;
+    this.news += text.length;
+    if (this.missing !== 'screen') this.waiting.add(text);
+    if (this.waiting.length > BURST) this.skip();
     if (!this.isSending) void this.sendOn();
   }
 
   /** The shell has ended: its last words go out, also to a client that is behind. */
   async finish(): Promise<void> {
-    const { state, isReadingScreen } = this;
+    const isBehind = this.missing !== 'nothing' || this.isSendingScreen;
+    const { state } = this;
     this.leave();
-    if (state === 'behind' || isReadingScreen) this.sendAll(await this.screen.capture());
-    else if (this.waiting) this.line.send(this.waiting);
+    if (state !== 'following') return;
+    if (isBehind) for (const piece of await this.screen.capture()) this.line.send(piece);
+    else if (this.waiting.length > 0) this.line.send(this.waiting.take());
   }
 
   leave(): void {
@@ -83,24 +93,19 @@ export class Follower {
 
   private async sendOn(): Promise<void> {
     this.isSending = true;
-    while (this.state === 'behind' || (this.state === 'following' && this.waiting)) {
-      if (this.state === 'behind') await this.look();
-      else await this.sendPiece();
+    while (this.state === 'following' && (this.waiting.length > 0 || this.missing !== 'nothing')) {
+      if (this.missing === 'nothing') await this.sendPiece();
+      else await this.look();
     }
     this.isSending = false;
   }
 
   private async sendPiece(): Promise<void> {
-    const text = this.waiting.slice(0, MOST_UNDER_WAY);
-    this.waiting = this.waiting.slice(text.length);
-    this.line.send(text);
-    this.underWay += text.length;
-    const isFlood = this.isFlood(text.length);
-    if (!isFlood && this.underWay < MOST_UNDER_WAY) return;
-    this.missed = 0;
-    await Promise.all([this.line.taken(isFlood), isFlood && pause(LOOK_MS)]);
-    this.underWay = 0;
-    if (isFlood && this.waiting.length > MOST_UNDER_WAY) this.state = 'behind';
+    const text = this.waiting.take(PIECE);
+    await this.send(text);
+    if (!this.isFlood(text.length)) return;
+    await this.rest(LOOK_MS);
+    if (this.waiting.length > MOST_SEEN) this.skip();
   }
 
   private isFlood(length: number): boolean {
@@ -112,43 +117,61 @@ export class Follower {
   }
 
   private async look(): Promise<void> {
-    const isOver = this.missed <= CALM;
-    this.missed = 0;
-    if (isOver) {
-      this.state = 'following';
+    const began = performance.now();
+    if (this.news > CALM) this.floodedAt = began;
+    else if (this.hasRested || began - this.floodedAt > LATEST_HISTORY_MS) {
       await this.sendScreen();
-      await this.line.taken();
       return;
     }
-    const began = performance.now();
-    this.shorten();
-    if (this.isTorn) await this.sendScreen(false);
-    else {
-      this.line.send(this.waiting);
-      this.waiting = '';
-    }
-    const restMs = Math.min(LOOK_MS + 3 * (performance.now() - began), LONGEST_REST_MS);
-    await Promise.all([this.line.taken(true), pause(restMs)]);
+    this.skip();
+    if (this.missing === 'screen') await this.sendScreen(false);
+    else this.line.send(this.waiting.take());
+    await this.rest(Math.min(LOOK_MS + 3 * (performance.now() - began), LONGEST_REST_MS));
   }
 
-  /** Leaves what is seen in the end, if that can be told from the text alone. */
-  private shorten(): void {
-    this.waiting = withoutHidden(this.waiting, SEEN_LINES);
-    if (this.waiting.length <= MOST_UNDER_WAY) return;
-    this.isTorn = true;
-    this.waiting = '';
+  /** Until the client has time for the next look. */
+  private async rest(longestMs: number): Promise<void> {
+    this.news = 0;
+    this.hasRested = false;
+    await this.line.taken();
+    void Promise.all([this.line.taken(true), pause(longestMs)]).then(() => {
+      this.hasRested = true;
+    });
+    let before: number;
+    do {
+      before = this.news;
+      await pause(SILENCE_MS);
+    } while (!this.hasRested && (this.news === 0 || this.news > before));
+  }
+
+  /** Leaves out what nobody will see. */
+  private skip(): void {
+    const { length } = this.waiting;
+    if (this.missing !== 'screen' && this.waiting.leaveOutAbove(SEEN_LINES)) {
+      if (this.waiting.length < length) this.missing = 'history';
+      if (this.waiting.length <= MOST_SEEN) return;
+    }
+    this.waiting.clear();
+    this.missing = 'screen';
   }
 
   private async sendScreen(withHistory = true): Promise<void> {
-    this.waiting = '';
-    this.isTorn = false;
-    this.isReadingScreen = true;
-    const pieces = await this.screen.capture(withHistory);
-    this.isReadingScreen = false;
-    if (this.state !== 'gone') this.sendAll(pieces);
+    this.waiting.clear();
+    this.missing = withHistory ? 'nothing' : 'history';
+    this.isSendingScreen = true;
+    for (const piece of await this.screen.capture(withHistory)) {
+      if (this.state === 'following') await this.send(piece);
+    }
+    this.isSendingScreen = false;
   }
 
-  private sendAll(pieces: readonly string[]): void {
-    for (const piece of pieces) this.line.send(piece);
+  /** Waits while much is on its way to the client. */
+  private async send(text: string): Promise<void> {
+    this.line.send(text);
+    this.unmarked += text.length;
+    if (this.unmarked < PIECE) return;
+    this.unmarked = 0;
+    this.underWay.push(this.line.taken());
+    if (this.underWay.length >= MOST_UNDER_WAY) await this.underWay.shift();
   }
 }

@@ -1,7 +1,7 @@
 import { Unicode11Addon } from '@xterm/addon-unicode11';
 import headless, { type Terminal } from '@xterm/headless';
 import { expect, test } from 'vitest';
-import { Screen, withoutHidden } from './screen';
+import { Screen } from './screen';
 
 const SIZE = { cols: 40, rows: 10 };
 
@@ -64,16 +64,18 @@ test.each([
 });
 
 test('a flood leaves the history that reading all of it would leave', async () => {
-  const lines = Array.from({ length: 150_000 }, (_, line) => `line ${line}\tof many`).join('\r\n');
-  expect(withoutHidden(lines, 10_010).length).toBeLessThan(lines.length * 0.1);
-  const colored = `begin\r\n\x1b[31m${lines}`;
-  expect(withoutHidden(colored, 10_010)).toBe(colored);
-
   const screen = new Screen(SIZE, () => {});
-  screen.write('begin\r\n');
-  screen.write(lines);
   const whole = new Screen(SIZE, () => {});
-  whole.write(`begin\r\n\x1b[m${lines}`);
+  for (let block = 0; block < 60; block += 1) {
+    const lines = Array.from(
+      { length: 2500 },
+      (_, line) => `${block} \x1b[3${line % 8}mline ${line}\tof many`,
+    );
+    const text = lines.join('\r\n');
+    screen.write(text);
+    whole.write(text);
+    await whole.settled();
+  }
   expect(await screen.printout()).toBe(await whole.printout());
 });
 

@@ -1,6 +1,7 @@
 import type { TerminalSize } from '@brenvik/shared-types';
 import { Unicode11Addon } from '@xterm/addon-unicode11';
 import headless, { type IBuffer, type IMarker, type Terminal } from '@xterm/headless';
+import { Backlog } from './backlog';
 import { rowsInUse, rowsText, stateText } from './screenText';
 
 export const HISTORY_LINES = 10_000;
@@ -22,7 +23,7 @@ interface Mark {
   readonly line: IMarker;
   text: string;
 }
-type Step = string | TerminalSize | (() => boolean);
+type Step = Backlog | TerminalSize | (() => boolean);
 
 /** Screens take turns, so that any number of floods costs the rest of the process one piece at a time. */
 const waiting = new Set<Screen>();
@@ -37,22 +38,6 @@ async function readInTurns(): Promise<void> {
     await new Promise(setImmediate);
   }
   reading = false;
-}
-
-/**
- * A flood without what has scrolled out of sight and out of the history before anyone could look. Only plain lines may
- * go: anything else changes how the rest looks. The first one stays, as it may be the end of something else.
- */
-export function withoutHidden(text: string, keptLines: number): string {
-  const start = text.indexOf('\n') + 1;
-  let end = text.length;
-  for (let line = 0; line < keptLines && end > start; line += 1) {
-    end = text.lastIndexOf('\n', end - 2) + 1;
-  }
-  if (start === 0 || end <= start) return text;
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the ones that only move on in a line
-  const special = text.slice(start, end).search(/[^\x07-\x0d\x20-\x7e\xa0-\uffff]/);
-  return special < 0 ? text.slice(0, start) + text.slice(end) : text;
 }
 
 /** Knows what a terminal shows, its modes and its history, by reading along. */
@@ -80,7 +65,7 @@ export class Screen {
     });
     this.terminal.loadAddon(new Unicode11Addon());
     this.terminal.unicode.activeVersion = '11';
-    this.terminal.onData(answer);
+    this.terminal.onData((data) => data && answer(data));
     this.terminal.parser.registerOscHandler(133, (body) => this.keepMark(body));
   }
 
@@ -98,8 +83,13 @@ export class Screen {
     this.unread += text.length;
     this.unsifted += text.length;
     this.writtenAt = performance.now();
-    this.steps.push(text);
-    if (this.unsifted > SIFT_EVERY) this.sift();
+    let backlog = this.steps.at(-1);
+    if (!(backlog instanceof Backlog)) {
+      backlog = new Backlog();
+      this.steps.push(backlog);
+    }
+    backlog.add(text);
+    if (this.unsifted > SIFT_EVERY) this.sift(backlog);
     this.readWhenDue();
   }
 
@@ -168,8 +158,11 @@ export class Screen {
   /** One piece of the work that waits. */
   async readOn(): Promise<void> {
     const [step] = this.steps;
-    if (typeof step === 'string') {
-      const text = this.takeText();
+    if (step instanceof Backlog) {
+      const text = step.take(PIECE);
+      if (step.length === 0) this.steps.shift();
+      // Behind a key it reads at once. Else it waits for a timer, which takes longer than the reading.
+      this.terminal.input('');
       await new Promise<void>((resolve) => this.terminal.write(text, resolve));
       this.unread -= text.length;
       this.hasRead?.();
@@ -205,7 +198,7 @@ export class Screen {
     });
   }
 
-  private add(step: Exclude<Step, string>): void {
+  private add(step: Exclude<Step, Backlog>): void {
     this.steps.push(step);
     this.wanted += 1;
     this.readWhenDue();
@@ -230,21 +223,11 @@ export class Screen {
     return true;
   }
 
-  private takeText(): string {
-    let text = '';
-    while (typeof this.steps[0] === 'string' && text.length < PIECE) text += this.steps.shift();
-    if (text.length > PIECE) this.steps.unshift(text.slice(PIECE));
-    return text.slice(0, PIECE);
-  }
-
-  private sift(): void {
+  private sift(backlog: Backlog): void {
     this.unsifted = 0;
-    const other = this.steps.findIndex((step) => typeof step !== 'string');
-    const count = other < 0 ? this.steps.length : other;
-    const text = this.steps.slice(0, count).join('');
-    const rest = withoutHidden(text, HISTORY_LINES + this.terminal.rows);
-    this.unread -= text.length - rest.length;
-    if (rest !== text) this.steps.splice(0, count, rest);
+    this.unread -= backlog.length;
+    backlog.leaveOutAbove(HISTORY_LINES + this.terminal.rows);
+    this.unread += backlog.length;
   }
 
   private keepMark(body: string): boolean {

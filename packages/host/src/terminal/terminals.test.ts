@@ -346,16 +346,14 @@ test('nobody waits for a client that is behind: it sees the latest screen, and i
   const host = startTerminalHost();
   const slow = page(host, 'window:slow', 't');
   let [sent, isReading] = [0, false];
-  let readOn = () => {};
+  const waiting: (() => void)[] = [];
   host.events.subscribe(
     ({ target, args }) => {
       if (target === 'window:slow') sent += String(args[0]).length;
     },
     (clientId) => {
       if (isReading || clientId !== 'window:slow') return undefined;
-      return new Promise((resolve) => {
-        readOn = resolve;
-      });
+      return new Promise((resolve) => waiting.push(resolve));
     },
   );
   await host.invoke('terminal:create', 't', home, 90, 30);
@@ -367,7 +365,7 @@ test('nobody waits for a client that is behind: it sees the latest screen, and i
   expect(sent).toBeLessThan(100_000);
 
   isReading = true;
-  readOn();
+  for (const readOn of waiting) readOn();
   const fast = page(host, 'window:fast', 't');
   await host.as('window:fast')('terminal:create', 't', home);
   await vi.waitFor(async () => {
