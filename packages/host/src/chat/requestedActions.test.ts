@@ -54,32 +54,45 @@ async function suggest(reply: string, more: Partial<ChatTurnRequest> = {}) {
 const write = (path: string, content: string) =>
   `<brenvik-write path="${path}">\n${content}</brenvik-write>`;
 
-test('a model without tools asks for a new content of a file, and gets it once the user allows it', async () => {
-  const { answer, read, resolve, heard, start, model, invoke, project } = await suggest(
-    `I add peas.\n\n\`\`\`xml\n${write('notes.md', 'water\nbeans\npeas\n')}\n\`\`\``,
+test('a model without tools asks for a new file, which comes once the user allows it, and only once', async () => {
+  const { answer, read, resolve, heard, start, invoke, project } = await suggest(
+    `I plan peas.\n\n\`\`\`xml\n${write('plans/peas.md', 'peas\n')}\n\`\`\``,
   );
   expect(answer).toMatchObject({
-    content: 'I add peas.',
-    requestedAction: { kind: 'file-write', targetPath: 'notes.md', summary: 'Change notes.md' },
+    content: 'I plan peas.',
+    requestedAction: { kind: 'file-write', targetPath: 'plans/peas.md' },
   });
-  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('water\\r\\nbeans');
-  expect(read('notes.md')).toBe('water\r\nbeans\r\n');
+  expect(project.git('status', '--porcelain')).toBe('');
 
   // What the caller says of the action counts for nothing, and the service may have started anew.
   const forged = { targetPath: 'old.md', kind: 'delete' } as const;
-  const done = { success: true, confirmation: 'Changed notes.md.' };
+  const done = { success: true, confirmation: 'Created plans/peas.md.' };
   expect(await resolve('approve', forged, start())).toEqual(done);
-  expect(read('notes.md')).toBe('water\r\nbeans\r\npeas\r\n');
-  expect(read('old.md')).toBe('old\n');
+  expect([read('plans/peas.md'), read('old.md')]).toEqual(['peas\n', 'old\n']);
+  project.write({ 'plans/peas.md': 'mine\n' });
   expect(await Promise.all([resolve(), resolve()])).toEqual([done, done]);
   expect(await resolve('reject')).toMatchObject({ success: false });
+  expect(read('plans/peas.md')).toBe('mine\n');
 
   await invoke('chat:saveSessions', project.path, { upsert: [], remove: ['chat'] });
   expect(await resolve()).toMatchObject({ success: false });
   expect(await invoke('providers:chatPending')).toEqual([]);
-  expect(heard.filter(({ args }) => JSON.stringify(args).includes('peas'))).toEqual([
-    expect.objectContaining({ args: [expect.objectContaining({ text: expect.anything() })] }),
-  ]);
+  expect(JSON.stringify(heard)).not.toContain('brenvik-write');
+});
+
+test('an edit of a selected file is a patch in its own form, and can be undone', async () => {
+  const { answer, read, invoke, project, model } = await suggest(
+    write('notes.md', 'water\nbeans\npeas\n'),
+  );
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain('water\\r\\nbeans');
+  expect(answer.content).toBe('I suggest this change.');
+  const { files = [], patch = '' } = answer.proposal ?? {};
+  expect(files).toEqual([{ id: 'notes.md', path: 'notes.md', added: 1, removed: 0 }]);
+  const applied = await invoke('providers:applyChatPatch', project.path, patch, files);
+  expect(read('notes.md')).toBe('water\r\nbeans\r\npeas\r\n');
+  if (!applied.success) throw new Error(applied.error);
+  expect(await invoke('providers:undoChatPatch', project.path, applied)).toEqual({ success: true });
+  expect(read('notes.md')).toBe('water\r\nbeans\r\n');
 });
 
 test('what changed since the user was asked is left alone', async () => {

@@ -24,6 +24,8 @@ interface StoredAction {
   /** What the user was told. */
   readonly outcome?: string;
 }
+const LINE_CHARS = 100;
+
 type Decision = 'approve' | 'reject';
 export interface ActionNews {
   readonly status: RequestedActionStatus;
@@ -31,19 +33,21 @@ export interface ActionNews {
   readonly detail: string;
 }
 
-/** What the change does, for a button's card, and what it did. */
-function wordsFor({ path, replaced, content, line }: PlannedChange): readonly [string, string] {
-  if (line)
-    return [`Remove line ${line.number} from ${path}`, `Removed line ${line.number} from ${path}.`];
-  if (content === null) return [`Delete ${path}`, `Deleted ${path}.`];
-  return replaced === null
-    ? [`Create ${path}`, `Created ${path}.`]
-    : [`Change ${path}`, `Changed ${path}.`];
+/** What the change does, for the card on which the user decides, and what it did. */
+function wordsFor({ path, content, line }: PlannedChange): readonly [string, string] {
+  if (line) {
+    const place = `line ${line.number} from ${path}`;
+    const text = line.text.trim().slice(0, LINE_CHARS);
+    return [`Remove ${place}${text && `: ${text}`}`, `Removed ${place}.`];
+  }
+  return content === null
+    ? [`Delete ${path}`, `Deleted ${path}.`]
+    : [`Create ${path}`, `Created ${path}.`];
 }
 
 export const actionsFolder = (stateDir: string) => join(stateDir, 'chat-actions');
 
-/** Deletions and new contents of single files, which wait for the user's decision. */
+/** Deletions and new files, which wait for the user's decision. */
 export function openRequestedActions(stateDir: string, snapshots: Snapshots) {
   const inTurn = createTurns();
   const fileOf = (requestId: string) => join(actionsFolder(stateDir), `${requestId}.json`);

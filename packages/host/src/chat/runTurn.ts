@@ -150,7 +150,7 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
     }
   }
 
-  /** What a model without tools asks for. A single change is an action, and several are a patch. */
+  /** What a model without tools asks for. */
   async function offer(changes: readonly SuggestedChange[]): Promise<TurnChanges> {
     const { checkpoint } = turn;
     const folder = await realpath(cwd).catch(() => cwd);
@@ -162,7 +162,9 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
   }
   async function offerPlanned(folder: string, changes: readonly PlannedChange[]) {
     const [only, ...others] = changes;
-    if (others.length > 0) return proposalOf(folder, changes);
+    // An edited file is shown best by its changed lines, and a patch can be undone.
+    const isEdit = only && !only.line && only.content !== null && only.replaced !== null;
+    if (others.length > 0 || isEdit) return proposalOf(folder, changes);
     const requestedAction = only && actions.propose(sessionId, requestId, folder, only);
     return { success: true as const, requestedAction };
   }
