@@ -85,9 +85,9 @@ export function useConflict(cwd: string, path: string) {
       ),
     async continueMerge() {
       const call = () => bridge.git?.continueMerge(cwd);
-      // The merge is complete, and the file stays resolved.
+      // The merge is complete and the file stays resolved, unless the next step of a rebase has begun it again.
       if (await run('continue', call, 'git could not continue.'))
-        setResolvedIn(knownMergeOf(cwd).state);
+        setResolvedIn((before) => before && knownMergeOf(cwd).state);
     },
     abortMerge: () => run('abort', () => bridge.git?.abortMerge(cwd), 'git could not abort.'),
   };
