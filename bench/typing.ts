@@ -11,10 +11,11 @@ const KEYS = 25;
 /** Of the measured page. */
 declare const typing: { readonly times: number[] };
 
-const paneIn = (app: Frame, title: string) => app.getByRole('group', { name: `${title} pane` });
+export const paneIn = (app: Frame, title: string) =>
+  app.getByRole('group', { name: `${title} pane` });
 
 /** Two shells side by side. The page notes the time from each key to the frame that shows its letter. */
-async function openShells(page: Page, app: Frame): Promise<void> {
+export async function openShells(page: Page, app: Frame): Promise<void> {
   await app.getByRole('button', { name: 'Work on this computer' }).click();
   await app.getByRole('button', { name: 'New shell' }).last().click();
   await paneIn(app, 'Terminal 1').getByText('garden').first().waitFor();
@@ -46,7 +47,7 @@ async function openShells(page: Page, app: Frame): Promise<void> {
   });
 }
 
-async function typeKeys(page: Page, app: Frame): Promise<number[]> {
+export async function typeKeys(page: Page, app: Frame): Promise<number[]> {
   await app.evaluate(() => typing.times.splice(0));
   for (let key = 0; key < KEYS; key += 1) {
     await page.keyboard.press('x');

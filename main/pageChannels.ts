@@ -1,4 +1,4 @@
-import { messageOf, type Stop } from '@brenvik/shared-types';
+import { EncodedAnswer, messageOf, type Stop } from '@brenvik/shared-types';
 import type { PageCalls, ShellWindow } from '@brenvik/shell/contract';
 
 type RequestHandler = (window: ShellWindow, args: unknown[]) => unknown;
@@ -37,6 +37,7 @@ export const pageCalls: PageCalls = {
     if (!handler) throw new Error(`Nothing answers "${channel}" here.`);
     return await handler(window, args);
   },
+  jsonOf: (answer) => (answer instanceof EncodedAnswer ? answer.json : undefined),
   message(window, channel, args) {
     for (const listener of listeners.get(channel) ?? []) {
       try {

@@ -6,7 +6,7 @@ import {
   requestTimeoutMs,
   WHEN_IDLE,
 } from '@brenvik/remote-protocol';
-import { type Fields, fieldsOf, IPC, messageOf } from '@brenvik/shared-types';
+import { EncodedAnswer, type Fields, fieldsOf, IPC, messageOf } from '@brenvik/shared-types';
 import WebSocket from 'ws';
 import {
   HANDSHAKE_MS,
@@ -20,6 +20,7 @@ import { PendingCalls } from './pendingCalls';
 /** Longer than the service and the host take to start, so that early requests are answered. */
 export const READY_TIMEOUT_MS = 45_000;
 const MAX_QUEUED = 200;
+const LONG_BYTES = 64 * 1024;
 
 const SHELL_GONE = 'The shell for which this was typed has ended';
 
@@ -160,7 +161,7 @@ export class WindowLink {
     this.socket = socket;
     socket.on('open', () => this.opened(token));
     socket.on('message', (data, isBinary) => {
-      if (!isBinary) this.hear(readRecord(String(data)));
+      if (!isBinary && !this.passOn(data as Buffer)) this.hear(readRecord(String(data)));
     });
     // The host asks how far the page has read its messages.
     socket.on('ping', (mark) => {
@@ -247,6 +248,15 @@ export class WindowLink {
 
   private write(message: ClientMessage): void {
     this.socket?.send(JSON.stringify(message));
+  }
+
+  /** A long answer is for the page, and is not read here. */
+  private passOn(data: Buffer): boolean {
+    if (data.length < LONG_BYTES) return false;
+    const start = data.toString('latin1', 0, 100);
+    const [head, id = ''] = /^{"type":"response","id":"(w\d+)","result":/.exec(start) ?? [];
+    if (head) this.pending.answer(id, new EncodedAnswer(data.subarray(head.length, -1)));
+    return head !== undefined;
   }
 
   private hear(message: Fields): void {

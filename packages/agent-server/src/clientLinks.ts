@@ -8,7 +8,7 @@ import {
   type Send,
   WHEN_IDLE,
 } from '@brenvik/remote-protocol';
-import { IPC, messageOf } from '@brenvik/shared-types';
+import { EncodedAnswer, IPC, messageOf } from '@brenvik/shared-types';
 import type { WebSocket } from 'ws';
 
 /** One connection, and what the client has told about itself. */
@@ -148,7 +148,10 @@ export function startClientLinks(
     try {
       const hasCome = channel === IPC.terminal.write && hasComeBefore(link, id);
       const result = hasCome || (await ask(link, channel, args));
-      send(link, { type: 'response', id, result });
+      if (result instanceof EncodedAnswer) {
+        const head = `{"type":"response","id":${JSON.stringify(id)},"result":`;
+        sendText(link, Buffer.concat([Buffer.from(head), result.json, Buffer.from('}')]));
+      } else send(link, { type: 'response', id, result });
     } catch (error) {
       const text = messageOf(error) || `"${channel}" failed.`;
       send(link, { type: 'response', id, error: text });

@@ -1,4 +1,10 @@
-import { checkArguments, givenArguments, type Requests, type Stop } from '@brenvik/shared-types';
+import {
+  checkArguments,
+  type EncodedAnswer,
+  givenArguments,
+  type Requests,
+  type Stop,
+} from '@brenvik/shared-types';
 import { type RequestContext, refusalOf } from './callers';
 
 /** The caller may not use this channel. The message is sent back to the caller. */
@@ -10,7 +16,7 @@ type Answer<C extends keyof Requests> = ReturnType<Requests[C]>;
 export type Handler<C extends keyof Requests> = (
   context: RequestContext,
   ...args: Parameters<Requests[C]>
-) => Answer<C> | Promise<Awaited<Answer<C>>>;
+) => Answer<C> | EncodedAnswer<Awaited<Answer<C>>> | Promise<Awaited<Answer<C>>>;
 type AnyHandler = (context: RequestContext, ...args: unknown[]) => unknown;
 
 /** Checks each request and passes it to the handler of its channel. This is the same for all callers. */

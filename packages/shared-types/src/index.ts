@@ -8,6 +8,7 @@ export * from './chat-turn-fold';
 export * from './cli-constants';
 export * from './commands';
 export * from './editor-tabs';
+export * from './encoded-answer';
 export * from './fields';
 export * from './git-errors';
 export * from './git-url';

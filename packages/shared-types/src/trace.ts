@@ -99,7 +99,7 @@ export function reduceTraceActivity(
     return { steps: [...steps, appended], appended };
   };
   const replace = (old: TraceActivityStep, changes: Partial<TraceActivityStep>) => ({
-    steps: steps.with(steps.indexOf(old), { ...old, ...changes }),
+    steps: steps.with(steps.lastIndexOf(old), { ...old, ...changes }),
   });
   const update = (step: TraceActivityStep) =>
     replace(step, {
@@ -154,6 +154,6 @@ export function reduceTraceActivity(
 
 /** The running step to which an event belongs. Without a known call id, the step that started first. */
 function openStep(steps: Steps, callId: string | undefined): TraceActivityStep | undefined {
-  const open = steps.filter((step) => !step.done);
-  return (callId ? open.find((step) => step.callId === callId) : undefined) ?? open[0];
+  const named = callId && steps.findLast((step) => step.callId === callId && !step.done);
+  return named || steps.find((step) => !step.done);
 }

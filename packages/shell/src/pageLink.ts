@@ -61,7 +61,9 @@ export class PageLink {
     }
     socket.on('message', (data) => {
       if (line === 'page' && socket === this.#page) this.#received += 1;
-      void this.take(String(data)).then((answer) => answer && socket.send(answer));
+      void this.take(String(data)).then(
+        (answer) => answer && socket.send(answer, { binary: false }),
+      );
     });
     socket.on('error', () => socket.terminate());
   }
@@ -119,7 +121,7 @@ export class PageLink {
   }
 
   /** Handles one message of the page. Resolves to the text of the answer, if there is one. */
-  async take(text: string): Promise<string | undefined> {
+  async take(text: string): Promise<string | Buffer | undefined> {
     const [id, channel, args, holes, after] = JSON.parse(text) as Message;
     for (const hole of holes ?? []) args[hole] = undefined;
     if (channel === '~served' || channel === '~refused') {
@@ -143,6 +145,8 @@ export class PageLink {
       const answer = isSync
         ? await this.#calls.sync(this.#window, channel, args)
         : await this.#calls.request(this.#window, channel, args);
+      const json = this.#calls.jsonOf?.(answer);
+      if (json) return Buffer.concat([Buffer.from(`[${id},0,`), json, Buffer.from(']')]);
       return JSON.stringify(answer === undefined ? [id, 0] : [id, 0, answer]);
     } catch (error) {
       return JSON.stringify([id, 1, messageOf(error)]);

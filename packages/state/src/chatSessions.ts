@@ -8,21 +8,26 @@ import {
   type SaveChatSessionsResult,
 } from '@brenvik/shared-types';
 import type { Database } from 'better-sqlite3';
-import { changeDatabase, parseStored, readDatabase } from './database';
+import { BrokenText, changeDatabase, readDatabase } from './database';
 
 const CHATS_PER_PROJECT = 10_000;
 const SESSION_LENGTH = 64 * 1024 * 1024;
 /** A client may have been asleep this long and still have the deleted chat in its list. */
 const DELETED_KEPT_MS = 90 * 24 * 60 * 60 * 1000;
 
-/** The newest chat comes first, as in the lists of the clients. */
-export function loadChatSessions(projectPath: string, stateDir: string): ChatSessionRecord[] {
-  const query =
-    'SELECT session FROM chats WHERE project = ? AND session NOT NULL ORDER BY rowid DESC';
+/** The JSON of each chat. The newest one comes first, as in the lists of the clients. */
+export function readChatTexts(projectPath: string, stateDir: string): readonly Buffer[] {
+  const query = `SELECT CAST(session AS BLOB) AS text, json_valid(session) AS isWhole FROM chats
+    WHERE project = ? AND session NOT NULL ORDER BY rowid DESC`;
   return readDatabase(stateDir, (database) => {
-    const sessions = database.prepare(query).pluck().all(resolve(projectPath));
-    return sessions.map((session) => parseStored<ChatSessionRecord>(session));
+    const rows = database.prepare(query).all(resolve(projectPath)) as readonly ChatRow[];
+    if (rows.some(({ isWhole }) => !isWhole)) throw new BrokenText();
+    return rows.map(({ text }) => text);
   });
+}
+interface ChatRow {
+  readonly text: Buffer;
+  readonly isWhole: number;
 }
 
 /** Chats are stored one by one, so two windows that save at the same time both keep their changes. */

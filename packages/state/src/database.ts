@@ -137,7 +137,9 @@ export function readDatabase<T>(stateDir: string, act: Act<T>): T {
   }
 }
 
-class BrokenText extends Error {}
+export class BrokenText extends Error {
+  override readonly message = 'A stored record cannot be read.';
+}
 const withBrokenText = new Set<string>();
 
 /** Parses a stored record. SQLite does not notice when text inside a row was overwritten, but the JSON parser does. */
@@ -145,7 +147,7 @@ export function parseStored<T>(text: unknown): T {
   try {
     return JSON.parse(String(text)) as T;
   } catch (cause) {
-    throw new BrokenText('A stored record cannot be read.', { cause });
+    throw new BrokenText(undefined, { cause });
   }
 }
 

@@ -1,11 +1,12 @@
 import { resolve } from 'node:path';
 import {
+  EncodedAnswer,
   messageOf,
   normalizeEditorTabState,
   type ProjectState,
   type TerminalPanes,
 } from '@brenvik/shared-types';
-import { loadChatSessions } from './chatSessions';
+import { readChatTexts } from './chatSessions';
 import { changeDatabase, parseStored, readDatabase } from './database';
 
 export const DEFAULT_TERMINAL_PANES: TerminalPanes = { terminals: [], activeTerminalId: null };
@@ -25,13 +26,23 @@ export function loadProjectFields(stateDir: string, projectPath: string): Stored
   });
 }
 
-/** Null when nothing has been stored for that folder yet. */
-export function loadProjectState(projectPath: string, stateDir: string): ProjectState | null {
+/**
+ * A project with its chats, or null when nothing has been stored for that folder yet. Chats can be large, so they are
+ * passed on as they are stored.
+ */
+export function encodeProjectState(
+  projectPath: string,
+  stateDir: string,
+): EncodedAnswer<ProjectState | null> {
   const fields = loadProjectFields(stateDir, projectPath);
-  const chats = loadChatSessions(projectPath, stateDir);
-  if (!fields && chats.length === 0) return null;
-  return { ...fields, ...normalizeEditorTabState(fields), projectPath, chats };
+  const chats = readChatTexts(projectPath, stateDir);
+  if (!fields && chats.length === 0) return new EncodedAnswer(Buffer.from('null'));
+  const known = JSON.stringify({ ...fields, ...normalizeEditorTabState(fields), projectPath });
+  const parts = chats.flatMap((chat, index) => (index > 0 ? [COMMA, chat] : [chat]));
+  const start = Buffer.from(`${known.slice(0, -1)},"chats":[`);
+  return new EncodedAnswer(Buffer.concat([start, ...parts, Buffer.from(']}')]));
 }
+const COMMA = Buffer.from(',');
 
 /**
  * Fields that `change` leaves out keep their stored values: a page that failed to load them must not delete them. Chats

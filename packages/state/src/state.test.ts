@@ -18,10 +18,10 @@ import { execPath } from 'node:process';
 import { fileURLToPath } from 'node:url';
 import type { ChatSessionRecord } from '@brenvik/shared-types';
 import { expect, onTestFinished, test } from 'vitest';
-import { loadChatSessions, saveChatSessions } from './chatSessions';
+import { readChatTexts, saveChatSessions } from './chatSessions';
 import { loadFullState, saveFullState } from './fullState';
 import { loadGlobalState, updateGlobalState } from './globalState';
-import { loadProjectState, saveProjectState } from './projectState';
+import { encodeProjectState, saveProjectState } from './projectState';
 import { loadSecrets, saveSecrets, updateSecrets } from './secrets';
 import { DEFAULT_SETTINGS, loadSettings, updateSettings } from './settings';
 import { onStateNotice } from './stateNotices';
@@ -52,6 +52,11 @@ const chat = (id: string, title = id): ChatSessionRecord => ({
   createdAt: 1,
   updatedAt: 1,
 });
+
+const loadProjectState = (path: string, stateDir: string) =>
+  JSON.parse(Buffer.from(encodeProjectState(path, stateDir).json).toString());
+const loadChatSessions = (path: string, stateDir: string): readonly ChatSessionRecord[] =>
+  readChatTexts(path, stateDir).map((text) => JSON.parse(String(text)));
 
 test('processes that write at the same time lose nothing, from the first start on', async () => {
   const stateDir = join(temporaryFolder(), 'new', 'state');

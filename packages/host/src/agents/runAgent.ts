@@ -3,10 +3,11 @@ import { messageOf } from '@brenvik/shared-types';
 import { scrub } from '@brenvik/shared-types/scrub';
 import { ACP_PROGRAMS } from './acp/acpPrograms';
 import { runAcp } from './acp/runAcp';
-import type { AgentAdapter, AgentEnd, AgentEvent, AgentOrder, AgentRun } from './agentOrder';
+import type { AgentAdapter, AgentEnd, AgentOrder, AgentRun } from './agentOrder';
 import { runClaude } from './claude/runClaude';
 import { runCodex } from './codex/runCodex';
 import { CANCELLED, failed } from './failures';
+import { hideKey, withoutKey } from './hideKey';
 import { runOwnLoop } from './ownLoop/runOwnLoop';
 
 const ADAPTERS: Readonly<Record<string, AgentAdapter>> = {
@@ -15,13 +16,6 @@ const ADAPTERS: Readonly<Record<string, AgentAdapter>> = {
   openai: runCodex,
   ...Object.fromEntries(Object.keys(ACP_PROGRAMS).map((id) => [id, runAcp])),
 };
-
-/** A command can print the environment, and the key with it. */
-function withoutKey<T extends AgentEvent | AgentEnd>(told: T, apiKey: string | undefined): T {
-  if (!apiKey) return told;
-  const text = JSON.stringify(told);
-  return text.includes(apiKey) ? JSON.parse(text.replaceAll(apiKey, '<secret>')) : told;
-}
 
 /** Does one piece of work. Every started step of it also ends, and when it has ended, no process of it is left. */
 export async function* runAgent(order: AgentOrder): AgentRun {
@@ -35,6 +29,7 @@ export async function* runAgent(order: AgentOrder): AgentRun {
   if (signal.aborted) return CANCELLED;
 
   const open = new Set<string>();
+  const key = hideKey(access?.apiKey);
   const run = adapter(order);
   let end: AgentEnd;
   try {
@@ -48,7 +43,7 @@ export async function* runAgent(order: AgentOrder): AgentRun {
         if (value.phase === 'tool-start') open.add(value.callId);
         if (value.phase === 'tool-end') open.delete(value.callId);
       }
-      yield withoutKey(value, access?.apiKey);
+      yield* key.pass(value);
     }
   } catch (error) {
     end = failed('unknown', messageOf(error));
@@ -56,6 +51,7 @@ export async function* runAgent(order: AgentOrder): AgentRun {
     // The reader of the events may have left early.
     await run.return(CANCELLED);
   }
+  yield* key.flush();
   for (const callId of open) {
     yield { kind: 'activity', phase: 'tool-end', callId, ...(!end.success && { isError: true }) };
   }

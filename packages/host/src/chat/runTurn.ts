@@ -38,7 +38,7 @@ const RIGHTS: Readonly<Record<ChatTurnMode, AgentRights>> = {
 
 /** An agent that repeats itself without end is stopped here. Pages could not show more. */
 const MOST_CHARS = 2_000_000;
-const MOST_STEPS = 10_000;
+const MOST_STEPS = 5000;
 
 /** The page reads the plan out of the reply by this form. */
 const PLAN_FORM = `Make a plan and change nothing. Answer with a short text and then, under the heading "Plan", a list numbered from 1 with 2 to 12 steps: "1. Title", details indented by two spaces below it.`;
@@ -100,11 +100,13 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
       };
       answers.set(questionId, settle);
       tell({ kind: 'permission', questionId, tool, detail });
-      for (const end of [signal, stopping.signal]) {
-        if (end.aborted) settle(false);
-        else end.addEventListener('abort', () => settle(false), { once: true });
-      }
+      if (signal.aborted || stopping.signal.aborted) settle(false);
+      else signal.addEventListener('abort', () => settle(false), { once: true });
     });
+  }
+
+  function closeQuestions(): void {
+    for (const close of [...answers.values()]) close(false);
   }
 
   async function work(): Promise<AgentEnd> {
@@ -174,7 +176,7 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
 
   async function settle(end: AgentEnd): Promise<ChatTurnResult> {
     pieces.flush();
-    for (const close of [...answers.values()]) close(false);
+    closeQuestions();
     const changes = suggested
       ? await offer(suggested)
       : await changesSince(snapshots, cwd, turn.checkpoint, mode);
@@ -211,7 +213,10 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
     get state(): Turn {
       return turn;
     },
-    stop: () => stopping.abort(),
+    stop() {
+      stopping.abort();
+      closeQuestions();
+    },
     answer: (questionId: string, allow: boolean) => answers.get(questionId)?.(allow),
     async run(): Promise<ChatTurnResult> {
       const keys = [

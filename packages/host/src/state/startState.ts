@@ -2,10 +2,10 @@ import { type ChatSessionChanges, IPC, messageOf, type Stop, stopAll } from '@br
 import {
   addStateNotice,
   changeSavedProjects,
+  encodeProjectState,
   ensureDirectories,
   loadGlobalState,
   loadProjectContext,
-  loadProjectState,
   onStateNotice,
   removeUnfinishedCopies,
   updateGlobalState,
@@ -28,7 +28,7 @@ export function startState(core: HostCore): Stop {
   return stopAll([
     tellNotices(core),
 
-    router.register(IPC.state.loadProject, (_, path) => loadProjectState(path, stateDir)),
+    router.register(IPC.state.loadProject, (_, path) => encodeProjectState(path, stateDir)),
     router.register(IPC.state.saveProject, (_, path, state) => {
       updateProjectState(path, () => state, stateDir);
       return true;

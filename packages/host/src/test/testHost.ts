@@ -1,5 +1,5 @@
 import { createHostBus } from '@brenvik/host-core';
-import type { Requests } from '@brenvik/shared-types';
+import { EncodedAnswer, type Requests } from '@brenvik/shared-types';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { onTestFinished } from 'vitest';
 import type { DesktopServices } from '../desktopServices';
@@ -47,8 +47,12 @@ export function startTestHost({ stateDir, desktop, services }: TestHostOptions =
 
   function as(clientId: string) {
     const context = { clientId, kind: 'window', userId: null } as const;
-    return <C extends keyof Requests>(channel: C, ...args: Parameters<Requests[C]>) =>
-      core.router.invoke(context, channel, args) as Promise<Awaited<ReturnType<Requests[C]>>>;
+    return async <C extends keyof Requests>(channel: C, ...args: Parameters<Requests[C]>) => {
+      const answer = await core.router.invoke(context, channel, args);
+      const value =
+        answer instanceof EncodedAnswer ? JSON.parse(Buffer.from(answer.json).toString()) : answer;
+      return value as Awaited<ReturnType<Requests[C]>>;
+    };
   }
   return { ...core, heard, as, invoke: as('window:1'), stop };
 }

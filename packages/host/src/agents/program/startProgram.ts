@@ -48,6 +48,8 @@ export const PATIENCE: Patience = {
   silenceMs: { model: 5 * MINUTE_MS, command: 60 * MINUTE_MS, user: Number.POSITIVE_INFINITY },
   stepMs: 4000,
 };
+/** A service that stops gives its turns 5 seconds. A stubborn program has to be gone by then. */
+const STOP_STEP_MS = 1500;
 const COMPLAINT_CHARS = 4000;
 
 /** An object, or an empty one for anything else. */
@@ -95,13 +97,14 @@ export async function startProgram(
 
   let hasExited = false;
   let timer: NodeJS.Timeout | undefined;
+  let patienceMs = stepMs;
   /** After SIGKILL, commands of the program can go on, so it comes last. */
   function end(steps: readonly (() => void)[]): void {
     clearTimeout(timer);
     if (hasExited) return;
     const [step, ...others] = steps;
     step?.();
-    if (others.length > 0) timer = setTimeout(() => end(others), stepMs);
+    if (others.length > 0) timer = setTimeout(() => end(others), patienceMs);
   }
   const kill = () => void child.kill('SIGKILL');
   const finish = () => end([() => child.stdin.end(), terminate, kill]);
@@ -109,6 +112,7 @@ export async function startProgram(
     if (child.stdin.writable) child.stdin.write(`${JSON.stringify(message)}\n`);
   };
   function stop(farewell?: object): void {
+    patienceMs = Math.min(stepMs, STOP_STEP_MS);
     if (farewell) end([() => send(farewell), terminate, kill]);
     else end([terminate, kill]);
   }
