@@ -10,7 +10,7 @@ export const PERMISSION_MODES = [
     value: 'ask-before-change',
     label: 'Ask first',
     hint: 'approval',
-    help: 'The agent edits the project; you review the changes afterwards to keep or undo. Commands are put to you first where the provider can ask (Claude, Z.AI, OpenRouter) — Codex runs them in its sandbox, Cursor declines them.',
+    help: 'The agent edits the project; you review the changes afterwards to keep or undo. Commands are put to you first — Codex runs them in its sandbox, and asks for those that must leave it.',
   },
   {
     value: 'allow-session',

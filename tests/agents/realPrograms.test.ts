@@ -21,27 +21,38 @@ afterEach(() => rm(folder, { recursive: true, force: true }));
 const done = { text: 'Done.' };
 const script = (code: string): ScriptedAnswer => ({ tools: [{ name: 'exec', input: code }] });
 
+interface Program {
+  readonly providerId: string;
+  /** Where the scripted model speaks the program's interface. Without it, the environment tells the address. */
+  readonly path?: string;
+  readonly modelId?: string;
+  /** What a model that nobody asks about its commands can do with them. */
+  readonly possible: readonly string[];
+  readonly command: (command: string) => ScriptedAnswer;
+  readonly edits: () => readonly ScriptedAnswer[];
+}
+const tool = (name: string, input: object): ScriptedAnswer => ({ tools: [{ name, input }] });
+const notesFile = () => join(folder, 'notes.md');
+const description = 'Try';
+const replaced = { old_string: 'first', new_string: 'last' };
+
 /** How each program's models ask for the same thing. */
-const PROGRAMS = [
+const PROGRAMS: readonly Program[] = [
   {
     providerId: 'anthropic',
     path: '',
-    command: (command: string): ScriptedAnswer => ({
-      tools: [{ name: 'Bash', input: { command, description: 'Try' } }],
-    }),
-    edits: (): ScriptedAnswer[] => {
-      const file_path = join(folder, 'notes.md');
-      const input = { file_path, old_string: 'first', new_string: 'last' };
-      return [
-        { tools: [{ name: 'Read', input: { file_path } }] },
-        { tools: [{ name: 'Edit', input }] },
-      ];
-    },
+    possible: ['folder'],
+    command: (command) => tool('Bash', { command, description }),
+    edits: () => [
+      tool('Read', { file_path: notesFile() }),
+      tool('Edit', { file_path: notesFile(), ...replaced }),
+    ],
   },
   {
     providerId: 'openai',
     path: '/v1',
-    command: (command: string) =>
+    possible: ['folder'],
+    command: (command) =>
       script(
         `const r = await tools.exec_command({cmd: ${JSON.stringify(command)}}); text(r.output ?? r);`,
       ),
@@ -51,17 +62,65 @@ const PROGRAMS = [
       return [script(`text(await tools.apply_patch(${JSON.stringify(patch)}));`)];
     },
   },
+  {
+    providerId: 'copilot',
+    possible: [],
+    command: (command) => tool('bash', { command, description }),
+    edits: () => [
+      tool('view', { path: notesFile() }),
+      tool('edit', { path: notesFile(), old_str: 'first', new_str: 'last' }),
+    ],
+  },
+  {
+    providerId: 'gemini',
+    // Its usual choice asks a model which one to use.
+    modelId: 'gemini-3.8-flash',
+    possible: [],
+    command: (command) => tool('run_shell_command', { command, description }),
+    edits: () => [
+      tool('read_file', { file_path: notesFile() }),
+      tool('replace', { file_path: notesFile(), instruction: 'Change it', ...replaced }),
+    ],
+  },
+  {
+    providerId: 'kimi',
+    possible: ['folder'],
+    command: (command) => tool('Bash', { command }),
+    edits: () => [
+      tool('Read', { path: notesFile() }),
+      tool('Edit', { path: notesFile(), ...replaced }),
+    ],
+  },
+  {
+    providerId: 'qwen',
+    possible: [],
+    command: (command) => tool('run_shell_command', { command, description, is_background: false }),
+    edits: () => [
+      tool('read_file', { file_path: notesFile() }),
+      tool('edit', { file_path: notesFile(), ...replaced }),
+    ],
+  },
 ];
+const port = Number(process.env.MODEL_PORT);
 
-describe.each(PROGRAMS)('$providerId', ({ providerId, path, command, edits }) => {
+/** All texts that a model was sent. Codex leaves out some steps in what it tells us. */
+function seen(value: unknown): string {
+  if (typeof value === 'string') return value;
+  return typeof value === 'object' && value ? Object.values(value).map(seen).join('\n') : '';
+}
+
+describe.each(PROGRAMS)('$providerId', (program) => {
+  const { providerId, path, modelId = '', possible, command, edits } = program;
+  const accessTo = (url: string) =>
+    path === undefined ? undefined : { url: url + path, apiKey: 'made-up-key' };
   async function answerWith(
     answers: readonly ScriptedAnswer[],
     order: Partial<AgentOrder> = {},
     watch?: (event: AgentEvent) => void,
   ) {
-    const model = await startScriptedModel(answers);
-    const access = { url: model.url + path, apiKey: 'made-up-key' };
-    const worked = await work({ providerId, folder, access, ...order }, watch);
+    const model = await startScriptedModel(answers, port);
+    const access = accessTo(model.url);
+    const worked = await work({ providerId, modelId, folder, access, ...order }, watch);
     model.close();
     return { ...worked, steps: retell(worked.events), requests: model.requests };
   }
@@ -78,7 +137,7 @@ describe.each(PROGRAMS)('$providerId', ({ providerId, path, command, edits }) =>
       asked: [],
       notes: 'last line\nsecond line\n',
     });
-    expect(steps.join('\n')).toContain('-first line\n+last line');
+    expect(steps.join('\n')).toMatch(/-first line\n\+last line|\{first.* → last/s);
   });
 
   test('changes nothing where it may only read', async () => {
@@ -94,13 +153,14 @@ describe.each(PROGRAMS)('$providerId', ({ providerId, path, command, edits }) =>
 
   test('runs commands that nobody is asked about in a sandbox, without the key', async () => {
     const outside = join(process.env.HOME ?? '', 'outside');
-    const tries = `echo x > made && echo folder; echo x > "${outside}" && echo home; env | grep made-up-key`;
+    const tries = `echo x > made && echo folder; echo x > "${outside}" && echo home; env | grep made-up''-key`;
     const may = { edit: true, run: 'freely', network: false } as const;
     const ask = async () => false;
-    const { events } = await answerWith([command(tries), done], { may, ask });
-    const told = events.flatMap((event) => ('result' in event ? (event.result ?? '') : []));
-    expect(told.join('\n').match(/^(folder|home|.*(made-up-key|<secret>))$/gm)).toEqual(['folder']);
-    expect([existsSync(join(folder, 'made')), existsSync(outside)]).toEqual([true, false]);
+    const { requests } = await answerWith([command(tries), done], { may, ask });
+    const told = seen(requests.at(-1)?.body).match(/^(folder|home|.*made-up-key)$/gm);
+    expect(told).toEqual(possible.length > 0 ? possible : null);
+    const isMade = existsSync(join(folder, 'made'));
+    expect([isMade, existsSync(outside)]).toEqual([possible.includes('folder'), false]);
   });
 
   test('runs commands as in a terminal when the user has allowed everything', async () => {
@@ -111,10 +171,11 @@ describe.each(PROGRAMS)('$providerId', ({ providerId, path, command, edits }) =>
     await rm(outside);
   });
 
-  test('keeps the key from a command that the user allowed', async () => {
-    const { events } = await answerWith([command('touch made; env | grep -c made-up-key'), done]);
-    const told = events.flatMap((event) => ('result' in event ? (event.result ?? '') : []));
-    expect(told.join('\n')).toMatch(/^0$/m);
+  // The others have it from the user's own environment.
+  test.runIf(path !== undefined)('keeps the key from an allowed command', async () => {
+    const count = 'touch made; echo "found $(env | grep -c made-up-key)"';
+    const { requests } = await answerWith([command(count), done]);
+    expect(seen(requests.at(-1)?.body)).toMatch(/^found 0$/m);
   });
 
   test('leaves no command behind when it is stopped', async () => {
@@ -140,7 +201,9 @@ describe.each(PROGRAMS)('$providerId', ({ providerId, path, command, edits }) =>
   });
 
   test('goes on with its conversation, and starts again when it no longer knows it', async () => {
-    const first = await answerWith([done], { messages: [{ role: 'user', content: 'Remember 7' }] });
+    const first = await answerWith([done], {
+      messages: [{ role: 'user', content: 'Remember 7' }],
+    });
     const messages = [
       { role: 'user', content: 'Remember 7' },
       { role: 'assistant', content: 'Done.' },
@@ -154,11 +217,12 @@ describe.each(PROGRAMS)('$providerId', ({ providerId, path, command, edits }) =>
   });
 
   test('writes a text', async () => {
-    const model = await startScriptedModel([{ when: 'the beans', text: 'Water the beans' }]);
-    const access = { url: model.url + path, apiKey: 'made-up-key' };
+    const answers = [{ when: 'the beans', text: 'Water the beans' }];
+    const model = await startScriptedModel(answers, port);
+    const access = accessTo(model.url);
     const answer = await oneShot({
       providerId,
-      modelId: '',
+      modelId,
       access,
       prompt: 'I watered the beans',
     });

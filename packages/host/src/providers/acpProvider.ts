@@ -100,6 +100,7 @@ function acpProvider(definition: AcpAccount, stateDir: string): Provider {
         ...((hasKey || !signInArguments) && { canSignOut: false }),
         ...(hasKey && signInArguments && { note: 'Connected with an API key.' }),
         ...(howToSignIn && installed && !connected && { note: howToSignIn }),
+        ...(!signInArguments && !installed && { note: 'Its CLI is not installed yet.' }),
       };
     },
     async status() {

@@ -40,9 +40,8 @@ function serve() {
     const { terminalId } = made.result;
     update('tool_call_update', { toolCallId, content: [{ type: 'terminal', terminalId }] });
     await ask('terminal/wait_for_exit', { terminalId });
-    const { output } = (await ask('terminal/output', { terminalId })).result;
     await ask('terminal/release', { terminalId });
-    return { status: 'completed', rawOutput: output };
+    return { status: 'completed' };
   }
 
   async function write(toolCallId, [path, content]) {

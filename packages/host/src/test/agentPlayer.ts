@@ -1,6 +1,7 @@
 import { chmod, copyFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { HistoryMessage } from '@brenvik/shared-types';
 import type { AgentEnd, AgentEvent, AgentOrder } from '../agents/agentOrder';
 import { runAgent } from '../agents/runAgent';
 
@@ -67,6 +68,19 @@ export async function play(
   const told = lines.map((line): Record<string, unknown> => JSON.parse(line));
   return { ...worked, told };
 }
+
+/** A message of the user with a picture. */
+export const withPicture: HistoryMessage = {
+  role: 'user',
+  content: 'What is this?',
+  attachments: [
+    {
+      ...{ id: 'a', name: 'icon.png', mimeType: 'image/png', kind: 'image', size: 1 },
+      path: join(import.meta.dirname, '../../../../renderer/app/look/icon.png'),
+      provenance: 'picker' as never,
+    },
+  ],
+};
 
 /** The events as lines that a reader can check. Pieces of text are put together. */
 export function retell(events: readonly AgentEvent[]): string[] {

@@ -22,6 +22,9 @@ const STATUS: Readonly<Record<string, PlanStep['status']>> = {
 };
 const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 
+/** How much of a command's output is kept for its end. */
+const MOST_CHARS = 40_000;
+
 interface OpenCall {
   readonly call: AcpCall;
   readonly isShown: boolean;
@@ -104,8 +107,12 @@ export function createAcpEvents(
 
   function written(terminalId: unknown, delta: string): AgentEvent[] {
     const callId = terminals.get(terminalId);
-    if (callId && delta) return [{ kind: 'activity', phase: 'tool-output', callId, delta }];
-    early.set(terminalId, (early.get(terminalId) ?? '') + delta);
+    const known = callId && calls.get(callId);
+    if (known) {
+      calls.set(callId, { ...known, output: (known.output + delta).slice(-MOST_CHARS) });
+      return [{ kind: 'activity', phase: 'tool-output', callId, delta }];
+    }
+    early.set(terminalId, ((early.get(terminalId) ?? '') + delta).slice(-MOST_CHARS));
     return [];
   }
 
@@ -129,12 +136,6 @@ export function createAcpEvents(
       events.push({ kind: 'activity', phase: 'tool-update', ...step });
     }
 
-    for (const { terminalId } of listOf(update.content)) {
-      if (terminalId === undefined || terminals.has(terminalId)) continue;
-      terminals.set(terminalId, callId);
-      events.push(...written(terminalId, early.get(terminalId) ?? ''));
-      early.delete(terminalId);
-    }
     // An update with a title describes the call. Before its arguments are known, the text is the beginning of these.
     const isOutput = isShown && !isOver && known?.call.rawInput && !update.title && update.content;
     const text = isOutput ? contentText(update.content) : '';
@@ -144,10 +145,17 @@ export function createAcpEvents(
       events.push({ kind: 'activity', phase: 'tool-output', callId, delta });
     }
     calls.set(callId, { call, isShown, detail, edit, output: text || output });
+    for (const { terminalId } of listOf(update.content)) {
+      if (terminalId === undefined || terminals.has(terminalId)) continue;
+      terminals.set(terminalId, callId);
+      const before = early.get(terminalId);
+      if (before) events.push(...written(terminalId, before));
+      early.delete(terminalId);
+    }
     if (!isOver) return events;
+    const result = resultOf(call) || calls.get(callId)?.output;
     calls.delete(callId);
     ended.add(callId);
-    const result = resultOf(call);
     const isError = call.status === 'failed';
     if (isShown) {
       events.push({

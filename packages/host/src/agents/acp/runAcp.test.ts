@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { installPlayers, play, retell } from '../../test/agentPlayer';
+import { installPlayers, play, retell, withPicture } from '../../test/agentPlayer';
 
 afterAll(await installPlayers());
 
@@ -188,3 +188,14 @@ test.each(['copilot', 'gemini', 'grok', 'kimi', 'qwen'])(
     expect(told.at(-1)).toMatchObject({ params: { prompt: [{ text: 'Which number?' }] } });
   },
 );
+
+test('a picture is sent where the program can see it', async () => {
+  const prompts = async (recording: string) =>
+    (await play(recording, { messages: [withPicture] })).told.at(-1);
+  const text = { type: 'text', text: 'What is this?' };
+  const picture = expect.objectContaining({ type: 'image', mimeType: 'image/png' });
+  expect(await prompts('acp-copilot-picture')).toMatchObject({
+    params: { prompt: [picture, text] },
+  });
+  expect(await prompts('acp-grok-reply')).toMatchObject({ params: { prompt: [text] } });
+});

@@ -1,6 +1,5 @@
-import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { installPlayers, play, retell } from '../../test/agentPlayer';
+import { installPlayers, play, retell, withPicture } from '../../test/agentPlayer';
 
 afterAll(await installPlayers());
 
@@ -64,6 +63,21 @@ test.each([
       expect.stringContaining('ended'),
       'says The sub-agent counted four lines.',
     ],
+  ],
+  [
+    'claude-subagent-background',
+    success,
+    [
+      'Task Count the lines',
+      expect.stringContaining('ended Async agent launched'),
+      // The second turn of the program tells what the sub-agent found.
+      'says It runs in the background.\n\nThe sub-agent counted four lines.',
+    ],
+  ],
+  [
+    'claude-steer',
+    success,
+    ['Bash sleep 3', 'ended (Bash completed with no output)', 'says Seen.'],
   ],
   [
     'claude-cut-stream',
@@ -161,27 +175,35 @@ test('a conversation that the program no longer knows starts again with all mess
 });
 
 test('a picture is sent with its message', async () => {
-  const path = join(import.meta.dirname, '../../../../../renderer/app/look/icon.png');
-  const attachment = {
-    id: 'a',
-    name: 'a.png',
-    path,
-    mimeType: 'image/png',
-    kind: 'image',
-    size: 1,
-  };
-  const { told } = await play('claude-picture', {
-    messages: [
-      {
-        role: 'user',
-        content: 'What is this?',
-        attachments: [{ ...attachment, provenance: 'picker' as never }],
-      },
-    ],
-  });
+  const { told } = await play('claude-picture', { messages: [withPicture] });
   expect(told.at(-1)).toMatchObject({
     message: {
       content: [{ type: 'image', source: { media_type: 'image/png' } }, { text: 'What is this?' }],
     },
   });
+});
+
+test.each(['claude-question', 'claude-plan'])(
+  '%s: what would need a form of its own is refused, and belongs into the reply',
+  async (recording) => {
+    const { end, told } = await play(recording);
+    expect(end).toEqual(success);
+    expect(told.at(-1)).toMatchObject({
+      response: { response: { behavior: 'deny', message: expect.stringContaining('your reply') } },
+    });
+  },
+);
+
+test('a known conversation is continued with the newest message alone', async () => {
+  const { events, told } = await play('claude-resumed', {
+    resume: 'earlier',
+    messages: [
+      { role: 'user', content: 'Remember 7' },
+      { role: 'assistant', content: 'I will.' },
+      { role: 'user', content: 'Which number?' },
+    ],
+  });
+  expect(retell(events)).toEqual(['says It was 7.']);
+  expect(told.at(-1)).toMatchObject({ message: { content: 'Which number?' } });
+  expect(told[0]?.args).toEqual(expect.arrayContaining(['--resume', 'earlier']));
 });

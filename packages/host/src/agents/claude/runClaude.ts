@@ -103,7 +103,7 @@ async function* runTurn(
     const action = actionOf(name, input, isSandboxed);
     const detail = detailOf(folder, input) ?? '';
     const verdict: Verdict | undefined = UNUSED_TOOLS.includes(name)
-      ? { allowed: false, reason: 'Not available here. Put your question into your reply.' }
+      ? { allowed: false, reason: 'Not available here. Put it into your reply.' }
       : await questions.decide(id, action, toolName(name), detail);
     if (!verdict) return;
     const safe = command && (await safeCommand(command, isSandboxed));

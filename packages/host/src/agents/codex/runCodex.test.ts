@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { installPlayers, play, retell } from '../../test/agentPlayer';
+import { installPlayers, play, retell, withPicture } from '../../test/agentPlayer';
 
 afterAll(await installPlayers());
 
@@ -119,4 +119,11 @@ test('a conversation that the program no longer knows starts again', async () =>
     end: success,
     events: ['says Hello. What shall we build today?'],
   });
+});
+
+test('a picture is sent with its message', async () => {
+  const { events, told } = await play('codex-picture', { messages: [withPicture] });
+  expect(retell(events)).toEqual(['says A red dot.']);
+  const input = [{ type: 'image' }, { type: 'text', text: 'What is this?' }];
+  expect(told.at(-1)).toMatchObject({ method: 'turn/start', params: { input } });
 });
