@@ -173,7 +173,6 @@ export function createAcpEvents(
     /** The error that came as the last text of the turn. */
     error: () => suspect,
     callOf: (callId: unknown): AcpCall => calls.get(String(callId))?.call ?? {},
-    openCalls: () => [...calls].map(([callId, { call }]) => [callId, call] as const),
     /** The output of a command that runs here. */
     written,
     say(text: string): AgentEvent[] {
@@ -211,3 +210,4 @@ export function createAcpEvents(
     },
   };
 }
+export type AcpEvents = ReturnType<typeof createAcpEvents>;

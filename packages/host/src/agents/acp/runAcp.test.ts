@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { installPlayers, play, retell, withPicture } from '../../test/agentPlayer';
+import type { AgentRights } from '../agentOrder';
 
 afterAll(await installPlayers());
 
@@ -198,4 +199,20 @@ test('a picture is sent where the program can see it', async () => {
     params: { prompt: [picture, text] },
   });
   expect(await prompts('acp-grok-reply')).toMatchObject({ params: { prompt: [text] } });
+});
+
+test.each([
+  ['copilot', /#plan$/, /#agent$/],
+  ['grok', /^plan$/, undefined],
+  ['qwen', /^plan$/, /^default$/],
+])('%s is told to plan where it may only read, and else to ask', async (program, plan, ask) => {
+  const modeFor = async (may: AgentRights) => {
+    const { told } = await play(`acp-${program}-reply`, { may });
+    const { params } = told.find(({ method }) => method === 'session/set_mode') ?? {};
+    return (params as { modeId: string } | undefined)?.modeId;
+  };
+  expect(await modeFor({ edit: false, run: 'never', network: false })).toMatch(plan);
+  const mode = await modeFor({ edit: true, run: 'ask', network: false });
+  if (ask) expect(mode).toMatch(ask);
+  else expect(mode).toBeUndefined();
 });

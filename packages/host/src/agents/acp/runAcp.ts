@@ -1,37 +1,21 @@
-import { resolve } from 'node:path';
 import { messageOf } from '@brenvik/shared-types';
 import type { AgentEnd, AgentEvent, AgentOrder, AgentRun } from '../agentOrder';
 import { CANCELLED, failed, failureOfProgram } from '../failures';
-import { isInFolder, type Verdict } from '../mayAct';
 import { findProgram } from '../program/findProgram';
 import { type Message, PATIENCE, recordOf, startProgram } from '../program/startProgram';
 import { promptOf } from '../prompt';
-import { createQuestions } from '../questions';
-import { hasSandbox } from '../sandbox';
-import {
-  type AcpCall,
-  actionOf,
-  commandOf,
-  detailOf,
-  listOf,
-  pathsOf,
-  textOf,
-  toolOf,
-} from './acpCall';
-import { AcpError, createAcpClient, FAILED, NO_METHOD, SIGNED_OUT } from './acpClient';
+import { listOf } from './acpCall';
+import { AcpError, createAcpClient, SIGNED_OUT } from './acpClient';
 import { createAcpEvents } from './acpEvents';
 import { failureOfRequest, failureOfText } from './acpFailure';
 import { ACP_PROGRAMS, type AcpProgram } from './acpPrograms';
+import { createAcpRequests } from './acpRequests';
 import { optionOf } from './acpSession';
-import { askedCommand, createAcpTerminals } from './acpTerminals';
-import { writeForProgram } from './writeForProgram';
 
 /** Some programs end their turn when something is refused. The model is then told to go on, at most this often. */
 const MOST_REFUSALS = 10;
 /** After a turn, some programs still think about what the user could ask next. */
 const PATIENCE_AT_END = { ...PATIENCE, stepMs: 1500 };
-const ONLY_PLAN = 'Nothing more is to be done here than to plan.';
-const NO_QUESTIONS = 'Questions cannot be asked here. Put them into your reply.';
 
 /** Events that come without a message of the program. */
 function createOutbox() {
@@ -61,125 +45,26 @@ const isNewWork = (event: AgentEvent) =>
 
 async function* runTurn(order: AgentOrder, program: AcpProgram, command: string): AgentRun {
   const { folder, signal, may, modelId, parameters, instructions, access } = order;
-  const { name, args, keyVariable, authMethod, leavesCommandsToUs } = program;
+  const { name, args, keyVariable, authMethod } = program;
   const events = createAcpEvents(folder, program);
-  const questions = createQuestions(order);
   const outbox = createOutbox();
-  const terminals = createAcpTerminals(order, (id, output) =>
-    outbox.add(...events.written(id, output)),
-  );
   const env = keyVariable && access?.apiKey ? { [keyVariable]: access.apiKey } : {};
   const running = await startProgram(
     { command, args, folder, env },
-    () => {
-      if (questions.isWaiting()) return 'user';
-      return events.isWorking() || terminals.isRunning() ? 'command' : 'model';
-    },
+    () => requests.waiting(),
     PATIENCE_AT_END,
   );
   const client = createAcpClient(running);
-  /** The calls that the user, or the rights of the order, have allowed as they are. */
-  const allowed = new Set<string>();
+  const requests = createAcpRequests(order, program, client, events, outbox.add);
   let sessionId: unknown;
   /** The program repeats an old conversation before it goes on. */
   let isRepeating = false;
-  let refusal: string | undefined;
   let end: AgentEnd | undefined;
 
   function stop(): void {
-    questions.withdrawAll();
+    requests.withdrawAll();
     const params = { sessionId };
     running.stop(sessionId ? { jsonrpc: '2.0', method: 'session/cancel', params } : undefined);
-  }
-
-  /** Whether a call was allowed for which the program now asks us to do the work. */
-  function wasAllowed(isSame: (call: AcpCall) => boolean): boolean {
-    const found = [...allowed].find((callId) => isSame(events.callOf(callId)));
-    return found !== undefined && allowed.delete(found);
-  }
-
-  async function decidePermission(id: unknown, params: Message): Promise<void> {
-    const options = listOf(params.options);
-    const { toolCallId, ...told } = recordOf(params.toolCall);
-    const callId = String(toolCallId);
-    outbox.add(...events.called({ toolCallId, ...told, status: undefined }));
-    const call = events.callOf(callId);
-    const isQuestion = recordOf(told._meta).qwenInteractionKind === 'user_question';
-
-    let verdict: Verdict | undefined;
-    const isReading = call.kind === 'read' || call.kind === 'search';
-    const paths = pathsOf(call);
-    const areInside = await Promise.all(paths.map((path) => isInFolder(folder, path)));
-    const isSandboxed =
-      leavesCommandsToUs === true && may.run === 'freely' && !may.isTrusted && (await hasSandbox());
-    if (isQuestion) verdict = { allowed: false, reason: NO_QUESTIONS };
-    else if (call.kind === 'switch_mode') {
-      // It asks for more rights, with the plan as its reason.
-      outbox.add(...events.say(textOf(recordOf(call.rawInput).plan) ?? ''));
-      verdict = { allowed: false, reason: ONLY_PLAN };
-    } else if (isReading && may.read !== false && paths.length > 0 && areInside.every(Boolean)) {
-      verdict = { allowed: true };
-    } else {
-      const detail =
-        detailOf(folder, call) || textOf(recordOf(listOf(told.content)[0]?.content).text) || '';
-      const action = actionOf(call, isSandboxed);
-      verdict = await questions.decide(String(id), action, toolOf(call), detail);
-    }
-    const kind = verdict?.allowed ? 'allow_once' : 'reject_once';
-    const option = options.find((one) => one.kind === kind);
-    if (verdict?.allowed && !isSandboxed) allowed.add(callId);
-    if (verdict && !verdict.allowed && call.kind !== 'switch_mode') {
-      refusal = `"${detailOf(folder, call)}" was not done: ${verdict.reason}`;
-    }
-    client.answer(id, {
-      outcome:
-        verdict && option
-          ? { outcome: 'selected', optionId: option.optionId }
-          : { outcome: 'cancelled' },
-    });
-  }
-
-  async function write(id: unknown, params: Message): Promise<void> {
-    const path = resolve(folder, String(params.path));
-    const isAllowed = wasAllowed((call) => pathsOf(call).includes(String(params.path)));
-    const verdict: Verdict | undefined = isAllowed
-      ? { allowed: true }
-      : await questions.decide(String(id), { kind: 'edit', paths: [path] }, 'Write', path);
-    if (!verdict?.allowed) {
-      client.refuse(id, FAILED, verdict?.reason ?? 'Stopped.');
-      return;
-    }
-    const written = await writeForProgram(path, String(params.content));
-    if (written.success) client.answer(id, {});
-    else client.refuse(id, FAILED, written.error);
-  }
-
-  async function runCommand(id: unknown, params: Message): Promise<void> {
-    const asked = askedCommand(params);
-    const isAllowed = wasAllowed((call) => asked.shown.endsWith(commandOf(call) ?? '\0'));
-    const isSandboxed =
-      !isAllowed && may.run === 'freely' && !may.isTrusted && (await hasSandbox());
-    const verdict: Verdict | undefined = isAllowed
-      ? { allowed: true }
-      : await questions.decide(String(id), { kind: 'run', isSandboxed }, 'Bash', asked.shown);
-    if (verdict?.allowed) client.answer(id, await terminals.start(asked, isSandboxed));
-    else client.refuse(id, FAILED, verdict?.reason ?? 'Stopped.');
-  }
-
-  async function answer(id: unknown, method: string, params: Message): Promise<void> {
-    if (method === 'session/request_permission') await decidePermission(id, params);
-    else if (method === 'fs/write_text_file') await write(id, params);
-    else if (method === 'terminal/create') await runCommand(id, params);
-    else if (method === 'elicitation/create') client.answer(id, { action: 'decline' });
-    else if (method === '_x.ai/ask_user_question') client.refuse(id, FAILED, NO_QUESTIONS);
-    else if (method === '_x.ai/exit_plan_mode') {
-      outbox.add(...events.say(textOf(params.planContent) ?? ''));
-      client.refuse(id, FAILED, ONLY_PLAN);
-    } else {
-      const told = await terminals.answer(method, params);
-      if (told) client.answer(id, told);
-      else client.refuse(id, NO_METHOD, 'This client cannot do that.');
-    }
   }
 
   /** Opens the old conversation, or a new one when the program does not know it. */
@@ -188,11 +73,8 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
     if (order.resume && capabilities.loadSession) {
       isRepeating = true;
       try {
-        const session = await client.request('session/load', {
-          sessionId: order.resume,
-          ...place,
-        });
-        return { ...session, sessionId: order.resume };
+        const known = { sessionId: order.resume };
+        return { ...(await client.request('session/load', { ...known, ...place })), ...known };
       } catch (error) {
         if (!(error instanceof AcpError) || error.code === SIGNED_OUT) throw error;
       } finally {
@@ -202,19 +84,17 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
     return client.request('session/new', place);
   }
 
-  async function converse(): Promise<AgentEnd> {
-    const capabilities = await client.greet(authMethod);
-    const session = await open(capabilities);
-    ({ sessionId } = session);
-    if (signal.aborted) return CANCELLED;
-    outbox.add({ kind: 'session', id: String(sessionId) });
-
+  async function choose(session: Message): Promise<void> {
     // We decide what may be done, so the program has to ask.
     const isReadOnly = !may.edit && may.run === 'never' && may.read !== false;
     const modes = listOf(recordOf(session.modes).availableModes).map((mode) => String(mode.id));
     const wanted = isReadOnly ? /(^|#)plan$/ : /(^|#)(default|agent)$/;
     const modeId = modes.find((mode) => wanted.test(mode));
     if (modeId) await client.request('session/set_mode', { sessionId, modeId });
+    else if (isReadOnly) {
+      // Grok has this mode, and lists none. Without it, we refuse what would change something.
+      await client.request('session/set_mode', { sessionId, modeId: 'plan' }).catch(() => {});
+    }
     const model = optionOf(session, 'model');
     if (modelId && model) {
       const choice = { configId: model.id, value: modelId };
@@ -227,23 +107,38 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
       const choice = { configId: effort.id, value: parameters.effort };
       await client.request('session/set_config_option', { sessionId, ...choice });
     }
+  }
 
+  async function firstPrompt({ promptCapabilities }: Message): Promise<readonly object[]> {
     const { text, pictures } = await promptOf(order.messages, sessionId === order.resume);
-    const canSee = recordOf(capabilities.promptCapabilities).image === true;
+    const canSee = recordOf(promptCapabilities).image === true;
     const images = pictures.map(({ mimeType, base64 }) => ({
       ...{ type: 'image', mimeType, data: base64 },
     }));
-    let prompt: readonly object[] = [
+    return [
       ...(canSee ? images : []),
       { type: 'text', text: instructions ? `${instructions}\n\n${text}` : text },
     ];
+  }
+
+  async function converse(): Promise<AgentEnd> {
+    const capabilities = await client.greet(authMethod);
+    const session = await open(capabilities);
+    ({ sessionId } = session);
+    if (signal.aborted) return CANCELLED;
+    outbox.add({ kind: 'session', id: String(sessionId) });
+
+    await choose(session);
+    let prompt = await firstPrompt(capabilities);
     for (let refusals = 0; ; refusals += 1) {
-      refusal = undefined;
+      requests.forgetRefusal();
+      if (signal.aborted) return CANCELLED;
       const told = await client.request('session/prompt', { sessionId, prompt });
       outbox.add(...events.finished(told));
       if (signal.aborted) return CANCELLED;
       const error = events.error();
       if (error) return failureOfText(error);
+      const refusal = requests.refusal();
       if (refusal && refusals < MOST_REFUSALS) {
         prompt = [{ type: 'text', text: `${refusal} Go on without it.` }];
         continue;
@@ -278,16 +173,14 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
       const { id, method } = heard.value;
       const params = recordOf(heard.value.params);
       if (method === undefined) client.settle(heard.value);
-      else if (id !== undefined) {
-        answer(id, String(method), params).catch((error: unknown) =>
-          client.refuse(id, FAILED, messageOf(error)),
-        );
-      } else if (method === 'session/update' && !isRepeating) {
+      else if (id !== undefined) requests.answer(id, String(method), params);
+      else if (method === 'session/update' && !isRepeating) {
         const update = recordOf(params.update);
-        const isNotice = refusal && /^Info: /.test(String(recordOf(update.content).text));
+        const isNotice =
+          requests.refusal() && /^Info: /.test(String(recordOf(update.content).text));
         if (!isNotice) {
           const told = events.read(update);
-          if (told.some(isNewWork)) refusal = undefined;
+          if (told.some(isNewWork)) requests.forgetRefusal();
           yield* told;
         }
       }
@@ -300,9 +193,9 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
     return end ?? failureOfProgram(name, left);
   } finally {
     signal.removeEventListener('abort', stop);
-    questions.withdrawAll();
+    requests.withdrawAll();
     running.stop();
-    await Promise.all([running.ended, terminals.end()]);
+    await Promise.all([running.ended, requests.end()]);
   }
 }
 
