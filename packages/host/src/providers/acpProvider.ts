@@ -111,7 +111,7 @@ function acpProvider(definition: AcpAccount, stateDir: string): Provider {
       return { connected: isSignedIn, installed: true, ...(isSilent && { error }) };
     },
     async models() {
-      const { models } = await account.read();
+      const { models } = await account.fresh();
       const apiKey = key();
       if (id !== 'gemini' || !apiKey) return models;
       const windows = await geminiWindows(apiKey).catch(() => new Map());
@@ -120,7 +120,7 @@ function acpProvider(definition: AcpAccount, stateDir: string): Provider {
         return { ...model, ...(typeof size === 'number' && { contextWindow: size }) };
       });
     },
-    quota: async () => ({ windows: [], note: `${label} does not tell its usage.` }),
+    quota: async () => ({ windows: [], note: 'Tells no usage.' }),
     ...(id === 'gemini' && {
       async connectKey(apiKey) {
         const headers = { 'x-goog-api-key': apiKey };

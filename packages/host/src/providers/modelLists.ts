@@ -35,6 +35,8 @@ export function createModelLists(stateDir: string, changed: (providerId: string)
   }
   return {
     refresh,
+    /** Whether the provider was connected before. */
+    isKnown: (provider: Provider) => (storedOf(provider)?.models.length ?? 0) > 0,
     async list(provider: Provider): Promise<readonly ModelInfo[]> {
       const stored = storedOf(provider);
       if (!stored?.models.length) return refresh(provider);

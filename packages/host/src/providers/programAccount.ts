@@ -6,6 +6,7 @@ const RECORD = 'programAccounts';
 export const ACCOUNT_FRESH_MS = 10 * 60_000;
 /** The user may sign in from a terminal. */
 const SIGNED_OUT_FRESH_MS = 2 * 60_000;
+const JUST_READ_MS = 20_000;
 
 export interface ProgramAccount {
   readonly isSignedIn: boolean;
@@ -41,7 +42,11 @@ export function createProgramAccount(
     return reading;
   }
   return {
-    read,
+    /** Reads it again, unless that was just done. */
+    async fresh(): Promise<ProgramAccount> {
+      const account = stored();
+      return account && Date.now() - account.readAt < JUST_READ_MS ? account : read();
+    },
     async known(): Promise<ProgramAccount> {
       const account = stored();
       if (!account) return read();

@@ -212,6 +212,21 @@ test('a program of the Agent Client Protocol is found, signs in with a code, and
   expect(await status()).toEqual({ connected: false, installed: true });
 });
 
+test('a slow program keeps nobody from working with the others, and follows with a notice', async () => {
+  await installAcpAgent(programs);
+  const kimi = join(programs, 'kimi');
+  writeFileSync(kimi, readFileSync(kimi, 'utf8').replace('exec', 'sleep 2.5; exec'));
+  writeFileSync(account, '');
+  const { invoke, heard } = openHost();
+  const ids = async () =>
+    new Set((await invoke('providers:listConnectedModels')).map(({ providerId }) => providerId));
+  expect(await ids()).toEqual(new Set(['anthropic']));
+  const notice = { channel: 'providers:modelsChanged', args: ['kimi'] };
+  await vi.waitFor(() => expect(heard).toContainEqual(expect.objectContaining(notice)), 10_000);
+  expect(await ids()).toEqual(new Set(['anthropic', 'kimi']));
+  rmSync(account);
+});
+
 test('a server on this computer is added by its address, and others are refused', async () => {
   const { invoke, stateDir } = openHost();
   const add = (url: string) => invoke('providers:connect', 'local', { url });

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import {
   type ConnectedModel,
   failure,
@@ -28,6 +29,7 @@ import { zaiProvider } from './zaiProvider';
 /** Several windows ask every minute, and each answer starts a program. */
 const STATUS_MS = 10_000;
 const QUOTA_MS = 20_000;
+const PATIENCE_MS = 1000;
 const UNKNOWN = failure('This provider is not known.');
 const API_KEY = /^[!-~]{8,512}$/;
 
@@ -81,10 +83,26 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
       status: state,
     };
   }
+  /**
+   * Some programs need seconds to tell about an account that we do not know yet. When others can already be used, these
+   * follow with a notice.
+   */
   async function connected(): Promise<readonly KnownProvider[]> {
-    const known = [...all.values()];
-    const states = await Promise.all(known.map(({ status }) => status.get()));
-    return known.filter((_, index) => states[index]?.connected);
+    const found = new Set<KnownProvider>();
+    let isAnswered = false;
+    async function look(known: KnownProvider): Promise<void> {
+      if (!(await known.status.get()).connected) return;
+      found.add(known);
+      if (isAnswered) events.emit(IPC.providerModels.changed, known.provider.id);
+    }
+    const isKnown = ({ provider }: KnownProvider) => lists.isKnown(provider);
+    const known = [...all.values()].filter(isKnown).map(look);
+    const others = Promise.all([...all.values()].filter((one) => !isKnown(one)).map(look));
+    await Promise.all(known);
+    await Promise.race([others, wait(PATIENCE_MS)]);
+    if (found.size === 0) await others;
+    isAnswered = true;
+    return [...all.values()].filter((one) => found.has(one));
   }
 
   async function quota(known: KnownProvider): Promise<QuotaInfo> {
