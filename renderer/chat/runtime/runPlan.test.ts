@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { ChatMessageRecord } from '../chatMessage';
+import { messagesForStorage, normalizeLoadedMessages } from '../storedMessages';
 import { settled, startFakeChat } from '../testing/fakeChat';
 import { NO_STATUS_LINE_TEXT } from './planProtocol';
 
@@ -131,6 +132,24 @@ test('a plan goes on after a reload when its change is kept, and pauses when it 
       isKept ? ['running', 'done', 2] : ['paused', 'failed', 1],
     );
   }
+});
+
+test('a step whose turn outlives a reload is done when its change is kept', async () => {
+  const fake = startPlanChat();
+  let stored = messagesForStorage(fake.page.state.messages);
+  fake.chat.state.subscribe(() => {
+    const { messages } = fake.page.state;
+    if (messages.length > stored.length) stored = messagesForStorage(messages);
+  });
+  void fake.chat.startPlan();
+  await settled();
+  fake.page.close();
+  const later = fake.open(normalizeLoadedMessages(stored));
+  await settled();
+  await fake.turns[0]?.end({ content: 'Dug.', proposal: change });
+  await later.chat.approveLast();
+  const [message] = later.state.messages;
+  expect(message).toMatchObject({ planState: 'paused', plan: [{ status: 'done' }, {}, {}] });
 });
 
 test('a run is stopped with its turn, or ends before the next step when nothing may be written', async () => {

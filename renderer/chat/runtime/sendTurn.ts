@@ -58,13 +58,14 @@ export async function sendTurn(
     ...{ id: requestId, role: 'assistant', content: '', createdAt: startedAt },
     ...{ mode, requestId, planStep, trace: { startedAt, steps: [] } },
   };
-  thread.change((messages) => [...messages, message, reply]);
   const turn: ChatSnapshotTurn = {
     ...{ requestId, permissionMode: mode, providerId, modelId, startedAt },
     ...{ stage: 'streaming', seq: 0, content: '', segments: [], steps: [], permissions: [] },
   };
   const live = thread.follow({ turn, replyId: requestId, hidesPlan: hidden === true });
+  // The thread is stored when it grows. By then, a plan has noted which turn works on its step.
   sent.onStart?.(requestId);
+  thread.change((messages) => [...messages, message, reply]);
 
   const resume = reusableCliSession(chat.cliSession.get(), setup, before);
   try {
