@@ -179,6 +179,8 @@ test('a service that is killed in the middle of a turn comes back with its words
   };
   const killed = startChat(endless, stateDir);
   void killed.invoke('providers:chat', killed.request());
+  // What nobody has been told yet may be lost.
+  await vi.waitFor(() => expect(killed.events()).toHaveLength(2));
   await vi.waitFor(() => expect(read(killed.project.path, 'notes.md')).toBe('beans\n'));
 
   const next = startChat(garden, stateDir);

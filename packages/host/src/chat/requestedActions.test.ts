@@ -1,8 +1,8 @@
 import { existsSync, readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ChatTurnRequest, RequestedAction } from '@brenvik/shared-types';
+import type { RequestedAction } from '@brenvik/shared-types';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { runAgent } from '../agents/runAgent';
 import { startState } from '../state/startState';
 import { repository } from '../test/repository';
@@ -12,10 +12,10 @@ import { startChatFiles } from './startChatFiles';
 import { startChatTurns } from './startChatTurns';
 
 /** A turn of a model that cannot call tools. The request names the file that the user selected. */
-async function suggest(reply: string, more: Partial<ChatTurnRequest> = {}) {
+async function suggest(reply: string, { stopAfter = '', delay = 0 } = {}) {
   const model = await startScriptedModel([
     { status: 400, error: { message: 'loopback does not support tools' } },
-    { when: 'You have no tools', text: reply } satisfies ScriptedAnswer,
+    { when: 'You have no tools', text: reply, delay } satisfies ScriptedAnswer,
   ]);
   onTestFinished(model.close);
   const stateDir = temporaryFolder();
@@ -33,12 +33,16 @@ async function suggest(reply: string, more: Partial<ChatTurnRequest> = {}) {
   const project = repository();
   symlinkSync(temporaryFolder(), join(project.path, 'out'));
   project.commit({ 'notes.md': 'water\r\nbeans\r\n', 'old.md': 'old\n', 'run.sh': 'ls\n' });
-  const answer = await host.invoke('providers:chat', {
+  const turn = host.invoke('providers:chat', {
     ...{ requestId: 'one', sessionId: 'chat', providerId: 'local', modelId: 'loopback' },
     ...{ cwd: project.path, projectPath: project.path, permissionMode: 'ask-before-change' },
     messages: [{ role: 'user', content: 'Change it.\n\nSelected files:\n- @notes.md' }],
-    ...more,
   });
+  if (stopAfter) {
+    await vi.waitFor(() => expect(JSON.stringify(host.heard)).toContain(stopAfter));
+    await host.invoke('providers:cancelChat', 'one');
+  }
+  const answer = await turn;
   const read = (name: string) => readFileSync(join(project.path, name), 'utf8');
   const resolve = (
     decision: 'approve' | 'reject' = 'approve',
@@ -138,6 +142,15 @@ test('several changes are a patch, of which the user keeps some files', async ()
   expect([read('new/plan.md'), read('notes.md'), existsSync(join(project.path, 'old.md'))]).toEqual(
     ['peas\n', 'water\r\nbeans\r\n', false],
   );
+});
+
+test('a stop while the model still writes asks for nothing', async () => {
+  const { answer, project } = await suggest(`I water the beans now. ${write('peas.md', 'x')}`, {
+    ...{ stopAfter: 'water', delay: 300 },
+  });
+  expect(answer).toMatchObject({ success: false, errorKind: 'cancelled' });
+  expect([answer.requestedAction, answer.proposal]).toEqual([undefined, undefined]);
+  expect(project.git('status', '--porcelain')).toBe('');
 });
 
 test.each([

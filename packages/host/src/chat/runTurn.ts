@@ -8,6 +8,7 @@ import {
   type ChatTurnMode,
   type ChatTurnRequest,
   type ChatTurnResult,
+  failure,
   foldChatTurn,
   isPathInside,
   messageOf,
@@ -156,8 +157,9 @@ export function createTurn(request: ChatTurnRequest, tools: Tools) {
   async function offer(changes: readonly SuggestedChange[]): Promise<TurnChanges> {
     const { checkpoint } = turn;
     const folder = await realpath(cwd).catch(() => cwd);
-    const planned = await planChanges(folder, changes);
-    const offered = planned.success ? await offerPlanned(folder, planned.changes) : planned;
+    const offered = await planChanges(folder, changes)
+      .then((planned) => (planned.success ? offerPlanned(folder, planned.changes) : planned))
+      .catch((error) => failure(messageOf(error)));
     if (!offered.success) say(offered.error);
     const { requestedAction, proposal }: TurnChanges = offered.success ? offered : {};
     return { checkpoint, requestedAction, proposal };

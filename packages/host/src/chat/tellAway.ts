@@ -17,7 +17,8 @@ export function tellAway(core: HostCore, { sessionId, projectPath, stage, conten
         focused || (visible && viewing === sessionId),
     );
   if (!chatNotifications || isSeen || stage === 'cancelled') return;
-  const words = (stage === 'error' ? error : content)?.replace(/\s+/g, ' ').trim() ?? '';
+  const words =
+    (stage === 'error' ? error : content)?.slice(0, 1000).replace(/\s+/g, ' ').trim() ?? '';
   const body = words.length > LONGEST_CHARS ? `${words.slice(0, LONGEST_CHARS)}…` : words;
   const title = `${basename(projectPath)}: ${stage === 'error' ? 'a chat failed' : 'a chat has finished'}`;
   core.desktop.notify({ title, body, sound }).catch(() => {

@@ -12,6 +12,8 @@ import { readChanges } from './readChanges';
 /** A long conversation takes a model on this computer minutes to read. */
 const SUMMARY_SECONDS = 280;
 
+const MOST_LISTED = 1000;
+
 const oneLine = (text: string, most: number) =>
   (unwrapped(text).trim().split('\n')[0] ?? '').replace(/^["'“]+|["'”.]+$/g, '').slice(0, most);
 
@@ -65,7 +67,11 @@ export function startTexts(core: HostCore): Stop {
       const changes = await readChanges(dirPath, excluded);
       if (!changes.success) return changes;
       const { paths, names, diff } = changes;
-      const list = names.map((name, index) => `${index + 1}. ${name}`).join('\n');
+      // What is not listed becomes the last commit.
+      const list = names
+        .slice(0, MOST_LISTED)
+        .map((name, index) => `${index + 1}. ${name}`)
+        .join('\n');
       const answer = await write(context, 'commitGroups', {
         instructions: GROUPS_FORM,
         prompt: `${list}\n${diff}`,

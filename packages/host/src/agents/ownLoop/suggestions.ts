@@ -6,8 +6,8 @@ import { isInFolder } from '../mayAct';
 /** A model would have no room left for its answer. */
 const MOST_FILE_CHARS = 60_000;
 const MOST_CHARS = 200_000;
-/** Nobody reads a longer file before allowing it. */
-const LONGEST_REPLY = 1_000_000;
+/** Nobody reads longer ones before allowing them. */
+const LONGEST_BLOCKS = 1_000_000;
 
 /** How a model without tools asks for changes. */
 const FORM = `To change files, end your answer with one block for each file, with nothing behind the last one. The user then decides about them.
@@ -68,7 +68,7 @@ export function createSuggestionReader(known: KnownFiles) {
     add(piece: string): string {
       if (isOver) return piece;
       held += piece;
-      isOver = held.length > LONGEST_REPLY;
+      isOver = held.length > LONGEST_BLOCKS;
       const at = isOver ? held.length : (held.match(BEGIN) ?? held.match(PERHAPS))?.index;
       const shown = held.slice(0, at);
       held = held.slice(shown.length);
