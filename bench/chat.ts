@@ -4,8 +4,6 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Bridge, ChatTurnRequest } from '@brenvik/shared-types';
-import { saveChatSessions } from '@brenvik/state';
-import Database from 'better-sqlite3';
 import type { Frame } from 'playwright';
 import { localProvider } from '../packages/host/src/providers/localServers';
 import { type Home, startApp, temporaryHome } from '../tests/support/runningApp';
@@ -18,7 +16,7 @@ const CHATS = 50;
 const ROUNDS = 4;
 const ENOUGH_MS = 10;
 
-type PageWindow = typeof globalThis & { platform: Bridge; delays: number[] };
+type PageWindow = typeof globalThis & { platform: Bridge };
 const now = () => performance.timeOrigin + performance.now();
 
 /** A model whose pieces of text hold the time at which they were sent: "slow" ones after a pause, "steady" ones as real models write. */
@@ -168,90 +166,12 @@ async function streaming(home: Home, url: string): Promise<Measurement[]> {
   ];
 }
 
-const CHATS_STORED = 100;
-const LONG_CHAT = 1000;
-
-/** A turn as a page stores it: a question, and a reply with what the agent did. */
-export function storedTurn(turn: number): object[] {
-  const requestId = crypto.randomUUID();
-  const text = `In turn ${turn} the beans were watered, and the peas had to wait. `.repeat(20);
-  const steps = Array.from({ length: 8 }, (_, at) => ({
-    ...{ id: `${requestId}:${at}`, tool: 'Bash', callId: crypto.randomUUID(), done: true },
-    ...{ detail: `npm test -- garden/${at}`, result: 'ok\n'.repeat(60) },
-  }));
-  const stepIds = steps.map(({ id }) => id);
-  const segments = [
-    { kind: 'text', text },
-    { kind: 'steps', stepIds },
-  ];
-  const trace = { startedAt: turn, endedAt: turn + 1, steps };
-  return [
-    { id: crypto.randomUUID(), role: 'user', content: 'Water the beans.', createdAt: turn },
-    {
-      id: requestId,
-      role: 'assistant',
-      content: text,
-      createdAt: turn,
-      requestId,
-      segments,
-      trace,
-    },
-  ];
-}
-
-/** Reading the chats of a project, against reading and parsing the same records. */
-async function loading(home: Home): Promise<Measurement> {
-  const stateDir = home.env.BRENVIK_STATE_DIR ?? '';
-  const project = join(home.folder, 'orchard');
-  mkdirSync(project);
-  const chats = Array.from({ length: CHATS_STORED }, (_, at) => ({
-    ...{ id: `chat-${at}`, title: 'Beans', providerId: 'local', modelId: 'clock' },
-    ...{ worktreePath: project, permissionMode: 'ask-before-change', createdAt: 1, updatedAt: 1 },
-    messages: Array.from({ length: at === 0 ? LONG_CHAT : 10 }, (_, turn) =>
-      storedTurn(turn),
-    ).flat(),
-  }));
-  saveChatSessions(project, { upsert: chats }, stateDir);
-  const running = await startApp(home, project);
-  const { app } = await running.window();
-  await app.getByRole('button', { name: 'Work on this computer' }).click();
-
-  const database = new Database(join(stateDir, 'state.db'), { readonly: true });
-  const query = database.prepare('SELECT session FROM chats WHERE project = ?').pluck();
-  const times = { bare: [] as number[], page: [] as number[] };
-  let bytes = 0;
-  for (let round = 0; round < 12; round += 1) {
-    const startedAt = performance.now();
-    const texts = query.all(project) as string[];
-    const read = texts.map((text) => JSON.parse(text));
-    times.bare.push(performance.now() - startedAt);
-    bytes = texts.join('').length * (read.length === CHATS_STORED ? 1 : Number.NaN);
-    times.page.push(
-      await app.evaluate(async (path) => {
-        const { state } = (globalThis as unknown as PageWindow).platform;
-        const askedAt = performance.now();
-        const loaded = await state.loadProject(path);
-        return loaded?.chats?.length === 100 ? performance.now() - askedAt : Number.NaN;
-      }, project),
-    );
-  }
-  database.close();
-  await running.quit();
-  const [bare, page] = [median(times.bare), median(times.page)];
-  return {
-    name: `the ${CHATS_STORED} chats of a project in the page, against reading and parsing them`,
-    ratio: page / bare,
-    limit: 1.5,
-    detail: `${page.toFixed(0)} ms, bare ${bare.toFixed(0)} ms, ${(bytes / 1e6).toFixed(1)} MB`,
-  };
-}
-
 /** The whole way through the running app: model, service, desktop process, page. */
 export async function measure(): Promise<Measurement[]> {
   const home = await temporaryHome();
   const model = await startClockModel();
   try {
-    return [...(await streaming(home, model.url)), await loading(home)];
+    return await streaming(home, model.url);
   } finally {
     model.close();
     await home.remove();

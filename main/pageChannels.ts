@@ -37,7 +37,7 @@ export const pageCalls: PageCalls = {
     if (!handler) throw new Error(`Nothing answers "${channel}" here.`);
     return await handler(window, args);
   },
-  jsonOf: (answer) => (answer instanceof EncodedAnswer ? answer.json : undefined),
+  jsonOf: (answer) => (answer instanceof EncodedAnswer ? answer.parts : undefined),
   message(window, channel, args) {
     for (const listener of listeners.get(channel) ?? []) {
       try {

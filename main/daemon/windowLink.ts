@@ -255,7 +255,7 @@ export class WindowLink {
     if (data.length < LONG_BYTES) return false;
     const start = data.toString('latin1', 0, 100);
     const [head, id = ''] = /^{"type":"response","id":"(w\d+)","result":/.exec(start) ?? [];
-    if (head) this.pending.answer(id, new EncodedAnswer(data.subarray(head.length, -1)));
+    if (head) this.pending.answer(id, new EncodedAnswer([data.subarray(head.length, -1)]));
     return head !== undefined;
   }
 

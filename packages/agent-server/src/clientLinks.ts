@@ -150,7 +150,7 @@ export function startClientLinks(
       const result = hasCome || (await ask(link, channel, args));
       if (result instanceof EncodedAnswer) {
         const head = `{"type":"response","id":${JSON.stringify(id)},"result":`;
-        sendText(link, Buffer.concat([Buffer.from(head), result.json, Buffer.from('}')]));
+        sendText(link, Buffer.from(head), ...result.parts, Buffer.from('}'));
       } else send(link, { type: 'response', id, result });
     } catch (error) {
       const text = messageOf(error) || `"${channel}" failed.`;
@@ -219,7 +219,8 @@ const isDesktop = ({ caller, greeted }: Link) =>
 const encode = (message: HostMessage) => Buffer.from(JSON.stringify(message));
 const send = (link: Link, message: HostMessage) => sendText(link, encode(message));
 
-function sendText(link: Link, text: Buffer): void {
+/** One message, which can have several parts. */
+function sendText(link: Link, ...parts: readonly Uint8Array[]): void {
   const { socket } = link;
   if (socket.readyState !== socket.OPEN) return;
   const now = performance.now();
@@ -227,7 +228,11 @@ function sendText(link: Link, text: Buffer): void {
   // A client that is still alive connects again and reads everything anew.
   const isGone = socket.bufferedAmount > MOST_WAITING_BYTES && now - link.readAt > GONE_MS;
   if (isGone) socket.terminate();
-  else socket.send(text, { binary: false });
+  else {
+    for (const [index, part] of parts.entries()) {
+      socket.send(part, { binary: false, fin: index === parts.length - 1 });
+    }
+  }
 }
 
 const isText = (value: unknown) => typeof value === 'string';

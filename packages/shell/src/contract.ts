@@ -35,8 +35,8 @@ export interface PageSource {
 export interface PageCalls {
   /** `shell.request`: one answer or one error. */
   request(window: ShellWindow, channel: string, args: unknown[]): Promise<unknown>;
-  /** The JSON of an answer that has it at hand already. */
-  jsonOf?(answer: unknown): Uint8Array | undefined;
+  /** The JSON of an answer that has it at hand already, in parts. */
+  jsonOf?(answer: unknown): readonly Uint8Array[] | undefined;
   /** `shell.send`: no answer. */
   message(window: ShellWindow, channel: string, args: unknown[]): void;
   /** `shell.sendSync`: the page waits, also while it unloads. */

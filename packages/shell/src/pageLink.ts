@@ -61,9 +61,11 @@ export class PageLink {
     }
     socket.on('message', (data) => {
       if (line === 'page' && socket === this.#page) this.#received += 1;
-      void this.take(String(data)).then(
-        (answer) => answer && socket.send(answer, { binary: false }),
-      );
+      void this.take(String(data)).then((answer) => {
+        for (const [index, part] of (answer ?? []).entries()) {
+          socket.send(part, { binary: false, fin: index + 1 === answer?.length });
+        }
+      });
     });
     socket.on('error', () => socket.terminate());
   }
@@ -120,8 +122,8 @@ export class PageLink {
     this.#frame?.terminate();
   }
 
-  /** Handles one message of the page. Resolves to the text of the answer, if there is one. */
-  async take(text: string): Promise<string | Buffer | undefined> {
+  /** Handles one message of the page. Resolves to the text of the answer in its parts, if there is one. */
+  async take(text: string): Promise<readonly (string | Uint8Array)[] | undefined> {
     const [id, channel, args, holes, after] = JSON.parse(text) as Message;
     for (const hole of holes ?? []) args[hole] = undefined;
     if (channel === '~served' || channel === '~refused') {
@@ -146,10 +148,10 @@ export class PageLink {
         ? await this.#calls.sync(this.#window, channel, args)
         : await this.#calls.request(this.#window, channel, args);
       const json = this.#calls.jsonOf?.(answer);
-      if (json) return Buffer.concat([Buffer.from(`[${id},0,`), json, Buffer.from(']')]);
-      return JSON.stringify(answer === undefined ? [id, 0] : [id, 0, answer]);
+      if (json) return [`[${id},0,`, ...json, ']'];
+      return [JSON.stringify(answer === undefined ? [id, 0] : [id, 0, answer])];
     } catch (error) {
-      return JSON.stringify([id, 1, messageOf(error)]);
+      return [JSON.stringify([id, 1, messageOf(error)])];
     }
   }
 
@@ -173,5 +175,7 @@ export async function answerEarly(
 ): Promise<void> {
   const [, key = '', message = ''] = /;key=([^;]*);message=(.*)$/.exec(headers.accept ?? '') ?? [];
   const answer = await (await linkOf(key))?.take(decodeURIComponent(message));
-  response.writeHead(answer ? 200 : 403, { 'cache-control': 'no-store' }).end(answer);
+  response.writeHead(answer ? 200 : 403, { 'cache-control': 'no-store' });
+  for (const part of answer ?? []) response.write(part);
+  response.end();
 }

@@ -36,11 +36,11 @@ export function encodeProjectState(
 ): EncodedAnswer<ProjectState | null> {
   const fields = loadProjectFields(stateDir, projectPath);
   const chats = readChatTexts(projectPath, stateDir);
-  if (!fields && chats.length === 0) return new EncodedAnswer(Buffer.from('null'));
+  if (!fields && chats.length === 0) return new EncodedAnswer([Buffer.from('null')]);
   const known = JSON.stringify({ ...fields, ...normalizeEditorTabState(fields), projectPath });
   const parts = chats.flatMap((chat, index) => (index > 0 ? [COMMA, chat] : [chat]));
   const start = Buffer.from(`${known.slice(0, -1)},"chats":[`);
-  return new EncodedAnswer(Buffer.concat([start, ...parts, Buffer.from(']}')]));
+  return new EncodedAnswer([start, ...parts, Buffer.from(']}')]);
 }
 const COMMA = Buffer.from(',');
 

@@ -54,7 +54,7 @@ const chat = (id: string, title = id): ChatSessionRecord => ({
 });
 
 const loadProjectState = (path: string, stateDir: string) =>
-  JSON.parse(Buffer.from(encodeProjectState(path, stateDir).json).toString());
+  JSON.parse(Buffer.concat(encodeProjectState(path, stateDir).parts).toString());
 const loadChatSessions = (path: string, stateDir: string): readonly ChatSessionRecord[] =>
   readChatTexts(path, stateDir).map((text) => JSON.parse(String(text)));
 

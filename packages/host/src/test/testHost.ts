@@ -50,7 +50,9 @@ export function startTestHost({ stateDir, desktop, services }: TestHostOptions =
     return async <C extends keyof Requests>(channel: C, ...args: Parameters<Requests[C]>) => {
       const answer = await core.router.invoke(context, channel, args);
       const value =
-        answer instanceof EncodedAnswer ? JSON.parse(Buffer.from(answer.json).toString()) : answer;
+        answer instanceof EncodedAnswer
+          ? JSON.parse(Buffer.concat(answer.parts).toString())
+          : answer;
       return value as Awaited<ReturnType<Requests[C]>>;
     };
   }
