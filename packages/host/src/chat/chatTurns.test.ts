@@ -147,16 +147,20 @@ test('a question waits for the user, and a stop takes it back', async () => {
   expect(events().at(-1)).toMatchObject({ kind: 'status', stage: 'cancelled' });
 });
 
-test('of two turns that write in one folder the second waits; a reading one does not', async () => {
+test('of two turns that write in one folder the second waits, and no rewind disturbs them; a reading one does not', async () => {
   const gates: (() => void)[] = [];
   const slow: Script = async function* () {
     await new Promise<void>((open) => gates.push(open));
     yield { kind: 'text', text: 'Done.' };
     return DONE;
   };
-  const { invoke, request, events } = startChat(slow);
+  const { invoke, request, events, project } = startChat(slow);
   const first = invoke('providers:chat', request());
   await vi.waitFor(() => expect(gates).toHaveLength(1));
+  const tree = '0'.repeat(40);
+  expect(await invoke('providers:restoreChatCheckpoint', project.path, tree)).toMatchObject({
+    error: 'An agent is working in this folder. Stop it first.',
+  });
   const second = invoke('providers:chat', request({ requestId: 'two', sessionId: 'other' }));
   const reading = { requestId: 'three', permissionMode: 'suggestion-only' } as const;
   const third = invoke('providers:chat', request(reading));

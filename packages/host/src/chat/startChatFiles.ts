@@ -16,6 +16,7 @@ import { changeGit } from '../git/runGit';
 import type { HostCore } from '../hostCore';
 import { createSnapshots } from '../snapshots/createSnapshots';
 import type { SnapshotChange, Snapshots } from '../snapshots/snapshots';
+import { isFolderInUse } from './startChatTurns';
 
 type Contents = Readonly<Record<string, string | null>>;
 const contents = (
@@ -79,6 +80,8 @@ export function startChatFiles(core: HostCore): Stop {
 
   /** The whole tree as it was, with the way back to how it is now. */
   async function rewind(folder: string, tree: string) {
+    // It would take back what the agent has just written, and the agent would go on.
+    if (isFolderInUse(folder)) return failure('An agent is working in this folder. Stop it first.');
     const now = await snapshots.take(folder);
     if (!now.success) return now;
     const found = await snapshots.changes(folder, tree, now.tree);

@@ -22,7 +22,7 @@ import { openRequestedActions } from './requestedActions';
 import { createTurn, type RunningTurn } from './runTurn';
 import { tellAway } from './tellAway';
 import type { Turn } from './turn';
-import { changesSince } from './turnChanges';
+import { changesSince, mayWrite } from './turnChanges';
 import { isRequestId, openTurnJournal } from './turnJournal';
 import { createTurnOrder } from './turnOrder';
 
@@ -42,6 +42,13 @@ const turns = new Map<string, RunningTurn>();
 /** Turns that run now, in whichever chat. */
 export const countChatTurns = () =>
   [...turns.values()].filter(({ state }) => isChatTurnLive(state)).length;
+
+/** Whether an agent that may write is at work in the folder. */
+export const isFolderInUse = (folder: string) =>
+  [...turns.values()].some(
+    ({ state: { cwd, stage, permissionMode: mode } }) =>
+      cwd === folder && stage === 'streaming' && mode !== undefined && mayWrite(mode),
+  );
 
 /** Stops what has not ended by then; its words and changes are kept like those of any stopped turn. */
 export async function drainChatTurns(atMostMs: number): Promise<void> {
