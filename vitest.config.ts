@@ -44,6 +44,10 @@ export default defineConfig({
         // What is found only while the tests run is prepared then, and all that had begun must be loaded anew.
         optimizeDeps: {
           include: [
+            // The code editor brings an older one.
+            '@brenvik/renderer > marked',
+            'highlight.js/lib/core',
+            'highlight.js/lib/languages/*',
             'monaco-editor/editor',
             'monaco-editor/editor/contrib/suggest/browser/suggestController',
             'monaco-editor/features/*/register',

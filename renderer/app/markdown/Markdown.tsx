@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, useState } from 'react';
+import { type MouseEvent, memo, useEffect, useReducer, useState } from 'react';
 import { classes } from '../controls/classes';
 import { openFileInEditor } from '../windowEvents';
 import { createGrowingMarkdown } from './growingMarkdown';
@@ -19,6 +19,13 @@ interface MarkdownProps {
 export const Markdown = memo(({ content, streaming = false, root, className }: MarkdownProps) => {
   const [growing] = useState(createGrowingMarkdown);
   const blocks = growing.read(content, streaming);
+  const [, readRest] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const restInMs = growing.restInMs();
+    if (restInMs === undefined) return;
+    const timer = setTimeout(readRest, restInMs);
+    return () => clearTimeout(timer);
+  });
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the links inside are what is clicked
@@ -36,6 +43,7 @@ export const Markdown = memo(({ content, streaming = false, root, className }: M
           block={block}
           root={root}
           depth={0}
+          linkVersion={growing.linkVersion()}
           isLast={streaming && index === blocks.length - 1}
         />
       ))}

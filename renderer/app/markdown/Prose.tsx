@@ -1,6 +1,6 @@
 import { Fragment, memo, type ReactNode } from 'react';
 import { CodeBlock } from './CodeBlock';
-import { codeLanguageOf } from './codeText';
+import { codeFileOf, codeLanguageOf } from './codeText';
 import { decodeEntities } from './decodeEntities';
 import { isSafeLink } from './links';
 import { MarkdownPicture } from './MarkdownPicture';
@@ -13,9 +13,20 @@ interface Surroundings {
   /** The folder that the files of links lie in. */
   readonly root: string | undefined;
   readonly depth: number;
+  readonly linkVersion: number;
   /** The text still arrives, and this is its end. */
   readonly isLast: boolean;
 }
+
+/** The last block of a growing text is read again and again, and most of its parts are as before. */
+const isSamePart = (now: MarkedToken, next: MarkedToken) =>
+  now === next || (now.type === next.type && now.raw === next.raw);
+
+const isSamePlace = (now: Surroundings, next: Surroundings) =>
+  now.root === next.root &&
+  now.depth === next.depth &&
+  now.linkVersion === next.linkVersion &&
+  now.isLast === next.isLast;
 
 interface BlockProps extends Surroundings {
   block: MarkedToken;
@@ -25,39 +36,48 @@ interface BlockProps extends Surroundings {
  * One block of a text. Each element is made here, out of the few kinds that a text may have, and never from markup. So
  * nothing that a model writes can become a script, a form or a style.
  */
-export const Block = memo(({ block, ...around }: BlockProps) => {
-  switch (block.type) {
-    case 'code':
-      return (
-        <CodeBlock code={block.text} language={codeLanguageOf(block.lang)} isLive={around.isLast} />
-      );
-    case 'heading': {
-      const Heading = `h${block.depth as 1 | 2 | 3 | 4 | 5 | 6}` as const;
-      return <Heading dir="auto">{inline(block.tokens, around)}</Heading>;
+export const Block = memo(
+  ({ block, ...around }: BlockProps) => {
+    switch (block.type) {
+      case 'code':
+        return (
+          <CodeBlock
+            code={block.text}
+            language={codeLanguageOf(block.lang)}
+            file={codeFileOf(block.lang)}
+            root={around.root}
+            isLive={around.isLast}
+          />
+        );
+      case 'heading': {
+        const Heading = `h${block.depth as 1 | 2 | 3 | 4 | 5 | 6}` as const;
+        return <Heading dir="auto">{inline(block.tokens, around)}</Heading>;
+      }
+      case 'hr':
+        return <hr />;
+      case 'blockquote':
+        return <blockquote>{blocks(block.tokens, around)}</blockquote>;
+      case 'list':
+        return <List list={block} {...around} />;
+      case 'table':
+        return <Table table={block} {...around} />;
+      case 'html':
+        return (
+          <p dir="auto" className="markdown-markup">
+            {block.text.trim()}
+          </p>
+        );
+      case 'paragraph':
+        return <p dir="auto">{inline(block.tokens, around)}</p>;
+      // The text of an item in a list without empty lines.
+      case 'text':
+        return block.tokens ? inline(block.tokens, around) : decodeEntities(block.text);
+      default:
+        return inline([block], around);
     }
-    case 'hr':
-      return <hr />;
-    case 'blockquote':
-      return <blockquote>{blocks(block.tokens, around)}</blockquote>;
-    case 'list':
-      return <List list={block} {...around} />;
-    case 'table':
-      return <Table table={block} {...around} />;
-    case 'html':
-      return (
-        <p dir="auto" className="markdown-markup">
-          {block.text.trim()}
-        </p>
-      );
-    case 'paragraph':
-      return <p dir="auto">{inline(block.tokens, around)}</p>;
-    // The text of an item in a list without empty lines.
-    case 'text':
-      return block.tokens ? inline(block.tokens, around) : decodeEntities(block.text);
-    default:
-      return inline([block], around);
-  }
-});
+  },
+  (now, next) => isSamePlace(now, next) && isSamePart(now.block, next.block),
+);
 
 function blocks(tokens: Tokens.Generic['tokens'], around: Surroundings): ReactNode {
   const all = (tokens as MarkedToken[]) ?? [];
@@ -67,7 +87,7 @@ function blocks(tokens: Tokens.Generic['tokens'], around: Surroundings): ReactNo
       // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end
       key={index}
       block={block}
-      root={around.root}
+      {...around}
       depth={around.depth + 1}
       isLast={around.isLast && index === all.length - 1}
     />
@@ -80,8 +100,7 @@ function List({ list, ...around }: Surroundings & { list: Tokens.List }) {
       // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end
       key={index}
       item={item}
-      root={around.root}
-      depth={around.depth}
+      {...around}
       isLast={around.isLast && index === list.items.length - 1}
     />
   ));
@@ -89,11 +108,14 @@ function List({ list, ...around }: Surroundings & { list: Tokens.List }) {
   return <ol start={list.start === '' ? undefined : list.start}>{items}</ol>;
 }
 
-const Item = memo(({ item, ...around }: Surroundings & { item: Tokens.ListItem }) => (
-  <li dir="auto" data-task={item.task || undefined}>
-    {blocks(item.tokens, around)}
-  </li>
-));
+const Item = memo(
+  ({ item, ...around }: Surroundings & { item: Tokens.ListItem }) => (
+    <li dir="auto" data-task={item.task || undefined}>
+      {blocks(item.tokens, around)}
+    </li>
+  ),
+  (now, next) => isSamePlace(now, next) && isSamePart(now.item, next.item),
+);
 
 const Table = ({ table, ...around }: Surroundings & { table: Tokens.Table }) => (
   // A wide table scrolls by itself, also with the arrow keys.
@@ -109,8 +131,7 @@ const Table = ({ table, ...around }: Surroundings & { table: Tokens.Table }) => 
             // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end
             key={index}
             cells={cells}
-            root={around.root}
-            depth={around.depth}
+            {...around}
             isLast={around.isLast && index === table.rows.length - 1}
           />
         ))}
@@ -140,7 +161,7 @@ function inline(tokens: Tokens.Generic['tokens'], around: Surroundings): ReactNo
     // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end
     <Fragment key={index}>
       {inlinePart(token, {
-        root: around.root,
+        ...around,
         depth: around.depth + 1,
         isLast: around.isLast && index === all.length - 1,
       })}

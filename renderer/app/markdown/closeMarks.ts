@@ -1,6 +1,6 @@
 const FENCE = /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}|~{3,})(.*)$/gm;
 /** Signs that may become a list, a heading, a line, a quote or a table, or the end of a code block. */
-const ONLY_SIGNS = /^[\s>]*(?:[-+*=_#|:~`]+|\d{1,9}[.)]?)?[ \t]*$/;
+const ONLY_SIGNS = /^[\s>]*(?:[-+*=_#|:~`]+|\d{1,9}[.)]?)?[ \t]*(?:\[[ x]?\]?[ \t]*)?$/i;
 const BLOCK_SIGN = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)]|#{1,6})[ \t]+|\|)/;
 const TABLE_LINE = /^ {0,3}\|/;
 const TABLE_RULE = /^[\s|:-]*$/;
@@ -21,10 +21,10 @@ export function closeMarks(text: string): string {
     if (fence.start >= lineStart) return text.slice(0, fence.start);
     return /^\s*(`+|~+)$/.test(line) ? text.slice(0, lineStart) : text;
   }
+  const table = tableStart(text, lineStart);
+  if (table !== undefined) return text.slice(0, table);
   const shown = closeInline(text, inlineStart(text, lineStart));
-  const lastLine = shown.slice(lineStart);
-  if (shown.length >= lineStart && ONLY_SIGNS.test(lastLine)) return shown.slice(0, lineStart);
-  return shown.slice(0, tableStart(text, lineStart) ?? shown.length);
+  return ONLY_SIGNS.test(shown.slice(lineStart)) ? shown.slice(0, lineStart) : shown;
 }
 
 function openFence(text: string): { start: number } | undefined {
@@ -99,11 +99,19 @@ function closeInline(text: string, start: number): string {
       const end = endOfLink(text, at);
       if (end === undefined) return cut(text[at - 1] === '!' ? at - 1 : at);
       at = end;
-    } else if (sign === '<' && /^<https?:[^\s>]*$/.test(text.slice(at, at + LONGEST_LINK))) {
+    } else if (isHalfAddress(sign, text, at)) {
       return cut(at);
     } else at += 1;
   }
   return endMarks(text, open);
+}
+
+/** The beginning of "<https://…>", or of a picture. */
+function isHalfAddress(sign: string, text: string, at: number): boolean {
+  if (sign === '!') return at + 1 === text.length && !text[at - 1]?.trim();
+  if (sign !== '<') return false;
+  const written = text.slice(at, at + LONGEST_LINK);
+  return '<https://'.startsWith(written) || /^<https?:[^\s>]*$/.test(written);
 }
 
 function runAt(text: string, start: number): string {

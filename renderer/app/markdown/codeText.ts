@@ -6,6 +6,11 @@ const LANGUAGE_CHARS = 24;
 export const codeLanguageOf = (info = ''): string =>
   /^[a-z\d+#._-]*/.exec(info.trim().toLowerCase())?.[0].slice(0, LANGUAGE_CHARS) ?? '';
 
+const FILE = /\s(?:(?:title|file|filename|path)=)?["']?([\w@.~/-]*\.\w+)["']?(?=\s|:\d|$)/;
+
+/** The file that the first line of a code block names behind the language: "ts src/tides.ts", "ts title=tides.ts". */
+export const codeFileOf = (info = ''): string | undefined => FILE.exec(info)?.[1];
+
 export function countCodeLines(code: string): number {
   const text = code.replace(/\n+$/, '');
   if (!code) return 0;

@@ -7,6 +7,9 @@ type Container = Tokens.List | Tokens.Table;
 /** A list or a table that is longer than this is read row by row while it grows. */
 const LONG_BLOCK_CHARS = 2000;
 const ROWS_READ_AGAIN = 2;
+/** Reading and showing a text may take this share of the time, so that the rest of the page stays quick. */
+const WORK_SHARE = 0.2;
+const QUICK_MS = 6;
 
 /** Texts that were read before, such as a message that comes back into view. The latest is the last. */
 const known = new Map<string, MarkdownBlocks>();
@@ -38,17 +41,29 @@ export function createGrowingMarkdown() {
   let end = 0;
   let links: Links = {};
   let latest: { readonly isGrowing: boolean; readonly blocks: MarkdownBlocks } | undefined;
+  let pauseUntil = 0;
+  let isBehind = false;
+  let linkVersion = 0;
 
   function read(content: string, isGrowing: boolean): MarkdownBlocks {
     const next = content.includes('\r') ? content.replace(/\r\n?/g, '\n') : content;
     if (latest?.isGrowing === isGrowing && next === text) return latest.blocks;
-    const isNew = !next.startsWith(text);
-    if (isNew || text === '') restart();
+    const isSameText = text !== '' && next.startsWith(text);
+    const start = performance.now();
+    isBehind = isGrowing && isSameText && latest !== undefined && start < pauseUntil;
+    if (isBehind && latest) return latest.blocks;
+    if (!isSameText) restart();
     text = next;
-    const blocks = isGrowing ? readOn() : (known.get(text) ?? readToEnd());
+    // Whoever has watched the text grow keeps the blocks that are on the screen.
+    const blocks = isGrowing ? readOn() : (end === 0 && known.get(text)) || readToEnd();
     latest = { isGrowing, blocks };
+    const took = performance.now() - start;
+    pauseUntil = took > QUICK_MS ? start + took + took / WORK_SHARE : 0;
     return isGrowing ? blocks : remember(text, blocks);
   }
+
+  /** How long to wait before the rest of the text is read. Undefined when all of it was. */
+  const restInMs = () => (isBehind ? Math.max(pauseUntil - performance.now(), 0) : undefined);
 
   function restart() {
     settled = [];
@@ -62,6 +77,7 @@ export function createGrowingMarkdown() {
     const last = readMarkdown(tableHead + text.slice(end), links);
     // A link may stand before the line that defines its target.
     const hasTargets = Object.keys(last.links).length > 0;
+    if (hasTargets) linkVersion += 1;
     const blocks = hasTargets && end > 0 ? readMarkdown(text).tokens : withSettled(last.tokens);
     return blocks.filter(isShown);
   }
@@ -110,7 +126,12 @@ export function createGrowingMarkdown() {
     }
   }
 
-  return { read };
+  return {
+    read,
+    restInMs,
+    /** Another one means that links may have changed, though their writing has not. */
+    linkVersion: () => linkVersion,
+  };
 }
 
 /** Empty lines and the targets of links are not seen. */
@@ -123,9 +144,11 @@ function joinRows(first: Container | undefined, tokens: MarkdownBlocks): Markdow
 }
 
 function joined(first: Container | undefined, next: Container): Container {
+  // Blocks are compared by their writing.
+  const raw = (first?.raw ?? '') + next.raw;
   if (first?.type === 'list' && next.type === 'list')
-    return { ...first, items: [...first.items, ...next.items] };
+    return { ...first, raw, items: [...first.items, ...next.items] };
   if (first?.type === 'table' && next.type === 'table')
-    return { ...first, rows: [...first.rows, ...next.rows] };
+    return { ...first, raw, rows: [...first.rows, ...next.rows] };
   return next;
 }

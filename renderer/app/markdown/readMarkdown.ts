@@ -3,14 +3,27 @@ import { Lexer, type Links, type MarkedToken, type Token } from 'marked';
 export type { Links, MarkedToken, Tokens } from 'marked';
 
 const OPTIONS = { gfm: true, breaks: false, pedantic: false, silent: true };
+/** A paragraph as long as a file is a dump. */
 const LONGEST_MARKED_TEXT = 20_000;
+/** The lexer compares each "*" with all others of its paragraph. More of them than this would stop the page. */
+const MANY_STARS = 60;
+const COMPARED_STARS = 1_000_000;
 
 class BoundedLexer extends Lexer {
-  /** A paragraph as long as a file is a dump. To look for marks in it would take longer than a frame. */
+  private compared = 0;
+
+  /** Without marks, the text is still there to read. */
   override inlineTokens(text: string, tokens: Token[] = []): Token[] {
-    if (text.length <= LONGEST_MARKED_TEXT) return super.inlineTokens(text, tokens);
+    if (text.length <= LONGEST_MARKED_TEXT && this.canCompare(text))
+      return super.inlineTokens(text, tokens);
     tokens.push({ type: 'text', raw: text, text });
     return tokens;
+  }
+
+  private canCompare(text: string): boolean {
+    const stars = text.match(/[*_]+/g)?.length ?? 0;
+    if (stars > MANY_STARS) this.compared += stars * stars;
+    return this.compared <= COMPARED_STARS;
   }
 }
 

@@ -67,7 +67,9 @@ function Question({ message, editing, editDraft, actions, ...props }: ChatMessag
 }
 
 function Reply({ message, live, steps, actions, worktreePath, ...props }: ChatMessageProps) {
-  const { id, content, segments, trace, requestId, error, appliedChange, actionEvent } = message;
+  const { id, content, segments, trace, requestId, appliedChange, actionEvent } = message;
+  // A reply that was stopped in the middle has no text of its own for that.
+  const error = message.error || (message.errorKind === 'cancelled' ? 'Stopped.' : undefined);
   const { story, answer } = useMemo(
     () => turnStory(segments, steps, content),
     [segments, steps, content],

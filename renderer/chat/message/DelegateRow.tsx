@@ -2,6 +2,7 @@ import type { TraceActivityStep } from '@brenvik/shared-types';
 import { Icon } from '../../app/controls/Icon';
 import { counted } from '../../app/format';
 import { openSubagent } from '../../app/windowEvents';
+import { subagentLabel } from './subagents';
 import { StepMark } from './TraceStep';
 
 interface DelegateRowProps {
@@ -24,7 +25,7 @@ export function DelegateRow({ step, steps }: DelegateRowProps) {
         type="button"
         className="step step-delegate"
         title="Open this agent in the side panel"
-        onClick={() => openSubagent(callId, label)}
+        onClick={() => openSubagent(callId, subagentLabel({ kind, description: label }))}
       >
         <StepMark isDone={done} />
         <b>{kind}</b>

@@ -53,7 +53,10 @@ const SURROUNDINGS = /\s+(?:of|in|for|across|under|within)\s+(?:this|the|our|tha
 const LOOSE_END = /\s+(?:of|in|for|to|at|on|and|with|from|the|an?)$/i;
 
 /** "Please review the login flow in the backend" is "login flow": what tells one run from the others. */
-export function subagentLabel({ kind, description }: SubagentSnapshot): string {
+export function subagentLabel({
+  kind,
+  description,
+}: Pick<SubagentSnapshot, 'kind' | 'description'>): string {
   const task = description.replace(/\s+/g, ' ').trim();
   const subject = task
     .replace(HOME_PATH, '')

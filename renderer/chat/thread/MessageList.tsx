@@ -68,6 +68,7 @@ export function MessageList(props: MessageListProps) {
   );
   const plans = usePlanSummaries(messages);
   const { area, content, isFollowing, jumpToEnd, leave } = useFollow(messages.length === 0);
+  useSeenWhenSent(area, messages, jumpToEnd);
   const from = useDrawn(area, shown, found, leave);
 
   const fold = session?.summary;
@@ -120,6 +121,22 @@ export function MessageList(props: MessageListProps) {
       )}
     </>
   );
+}
+
+/** Whoever sends a message wants to see it, also after reading further up. Another window's message moves nothing. */
+function useSeenWhenSent(
+  area: RefObject<HTMLDivElement | null>,
+  messages: readonly ChatMessageRecord[],
+  jumpToEnd: () => void,
+): void {
+  const sentId = messages.findLast(({ role, hidden }) => role === 'user' && !hidden)?.id;
+  const seenId = useRef(sentId);
+  useEffect(() => {
+    if (seenId.current === sentId) return;
+    seenId.current = sentId;
+    const thread = area.current?.closest('.chat-thread');
+    if (document.hasFocus() && thread?.contains(document.activeElement)) jumpToEnd();
+  });
 }
 
 type Summary = NonNullable<ChatSessionRecord['summary']>;

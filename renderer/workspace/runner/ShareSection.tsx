@@ -1,14 +1,12 @@
-import { useEffect, useState } from 'react';
 import { bridge } from '../../app/bridge';
 import { Button } from '../../app/controls/Button';
 import { IconButton } from '../../app/controls/IconButton';
 import { Segmented } from '../../app/controls/Segmented';
+import { useCopy } from '../../app/useCopy';
 import { openUrl, shortUrl } from './openUrl';
 import { PREVIEW_DOMAIN } from './shareStore';
 import { useSharePreview } from './useSharePreview';
 
-const CHECK_MARK_MS = 1200;
-/** Shown until the tunnel is built. */
 const NO_TUNNEL = 'Remote access is not part of this version yet.';
 
 interface ShareSectionProps {
@@ -88,19 +86,13 @@ export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
 }
 
 function CopyLink({ url }: { url: string }) {
-  const [isCopied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setCopied(false), CHECK_MARK_MS);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
-
-  async function copy() {
-    const isDone = await bridge.clipboard
-      ?.writeText?.(url)
-      .then(() => true)
-      .catch(() => false);
-    setCopied(isDone === true);
-  }
-  return <IconButton icon={isCopied ? 'check' : 'copy'} label="Copy link" small onClick={copy} />;
+  const [copied, copy] = useCopy();
+  return (
+    <IconButton
+      icon={copied === 'copied' ? 'check' : 'copy'}
+      label="Copy link"
+      small
+      onClick={() => copy(url)}
+    />
+  );
 }
