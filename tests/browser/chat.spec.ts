@@ -52,3 +52,39 @@ test('two chats stand side by side, and a chat is found by what was said in it',
   await expect(app.locator('.bubble')).toHaveText(['The word is pumpkin. fast']);
   await quit();
 });
+
+test('two windows write in one chat, and what one of them decides holds in both', async ({
+  home,
+  project,
+}) => {
+  const first = await startChatApp(home, project.path);
+  await first.app.getByRole('button', { name: 'Chat', exact: true }).click();
+  await expect(first.app.getByRole('textbox', { name: 'Message' })).toBeFocused();
+  await first.page.keyboard.type('fast');
+  await first.page.keyboard.press('Enter');
+  await first.page.keyboard.press('Control+Shift+N');
+  const second = await first.running.window(1);
+  await second.app.getByRole('option', { name: 'garden' }).click();
+  await second.app.getByRole('button', { name: 'Chat', exact: true }).click();
+  await second.app.getByRole('list', { name: 'Chats' }).getByRole('button').first().click();
+  await expect(second.app.getByText('I am the scripted model')).toBeVisible();
+
+  await first.app.getByRole('textbox', { name: 'Message' }).fill('edit notes.md');
+  await first.page.keyboard.press('Enter');
+  await second.app.getByRole('button', { name: 'Keep changes' }).click();
+  await expect(first.app.getByRole('button', { name: 'Undo' })).toBeVisible();
+
+  const words = ['One.', 'Two.'];
+  await Promise.all(
+    [first, second].map(async ({ app, page }, index) => {
+      await app.getByRole('textbox', { name: 'Message' }).fill(`${words[index]} fast`);
+      await page.keyboard.press('Enter');
+    }),
+  );
+  for (const { app } of [first, second]) {
+    await expect(app.getByText('I am the scripted model')).toHaveCount(3);
+    for (const word of words)
+      await expect(app.locator('.bubble', { hasText: word })).toHaveCount(1);
+  }
+  await first.quit();
+});
