@@ -25,13 +25,17 @@ afterAll(() => {
 });
 
 test('a draft is shared by all who ask, after a reload its text is left, and blanks are no draft', () => {
+  vi.useFakeTimers();
   const draft = chatDraft('a');
   changeChatDraft('a', { text: ' beans ', references: ['src/beans.ts'] });
   changeChatDraft('a', { terminals: [] });
   expect(draft.snapshot()).toMatchObject({ text: ' beans ', references: ['src/beans.ts'] });
+  vi.runAllTimers();
   expect([...stored]).toEqual([['brenvik.chatDraft.a', ' beans ']]);
   changeChatDraft('a', { text: '  ' });
+  vi.runAllTimers();
   expect(stored.size).toBe(0);
+  vi.useRealTimers();
 
   stored.set('brenvik.chatDraft.b', 'from before the reload');
   expect(chatDraft('b').snapshot().text).toBe('from before the reload');

@@ -22,6 +22,8 @@ interface PickerProps {
   footer?: ReactNode;
   /** More options are on their way. */
   busy?: boolean;
+  /** To read the options anew. */
+  onOpen?: () => void;
 }
 
 const isSame = (one: PickerOption, other: PickerOption) => one.value === other.value;
@@ -37,7 +39,16 @@ const FEWEST_WITH_SEARCH = 6;
 /** The page stays quick with thousands of branches: nobody reads further, they type. */
 const MOST_SHOWN = 200;
 
-export function Picker({ label, options, value, onChange, trigger, footer, busy }: PickerProps) {
+export function Picker({
+  label,
+  options,
+  value,
+  onChange,
+  trigger,
+  footer,
+  busy,
+  onOpen,
+}: PickerProps) {
   const groups = useMemo(() => {
     const byName = new Map<string, PickerOption[]>();
     for (const option of options) {
@@ -56,6 +67,7 @@ export function Picker({ label, options, value, onChange, trigger, footer, busy 
       items={groups}
       value={chosen ?? null}
       onValueChange={(option) => option && onChange(option.value)}
+      onOpenChange={(isOpen) => isOpen && onOpen?.()}
       isItemEqualToValue={isSame}
       filter={matches}
       limit={MOST_SHOWN}

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { FileIcon } from '../../app/controls/FileIcon';
 import { Icon } from '../../app/controls/Icon';
 import { IconButton } from '../../app/controls/IconButton';
@@ -13,52 +14,54 @@ interface AttachedContextProps {
   fault: string | undefined;
 }
 
-/** What goes out with the message: terminals, files and images. */
+/** What goes out with the message: texts, terminals, files and images. */
 export function AttachedContext({ chatId, providerId, fault }: AttachedContextProps) {
   const draft = chatDraft(chatId);
+  const pasted = useStorePart(draft, (prepared) => prepared.pasted);
   const terminals = useStorePart(draft, (prepared) => prepared.terminals);
   const references = useStorePart(draft, (prepared) => prepared.references);
   return (
     <>
-      {terminals.length + references.length > 0 && (
+      {pasted.length + terminals.length + references.length > 0 && (
         <ul className="composer-context" aria-label="Attached context">
-          {terminals.map(({ id, title }) => (
-            <li key={id} className="chip" title={`Terminal “${title}” — snapshotted when you send`}>
-              <Icon name="terminal" />
-              <span className="cut">{title}</span>
-              <small className="cut">terminal</small>
-              <IconButton
-                icon="close"
-                label={`Remove terminal ${title}`}
-                tip="Remove terminal"
-                small
-                onClick={() =>
-                  changeChatDraft(chatId, {
-                    terminals: terminals.filter((terminal) => terminal.id !== id),
-                  })
-                }
-              />
-            </li>
+          {pasted.map((one) => (
+            <ContextChip
+              key={one.id}
+              title={`${one.text.slice(0, 300)}…`}
+              icon={<Icon name="file" />}
+              name="Pasted text"
+              note={formatAttachmentSize(one.text.length)}
+              removal="Remove pasted text"
+              onRemove={() =>
+                changeChatDraft(chatId, { pasted: pasted.filter(({ id }) => id !== one.id) })
+              }
+            />
+          ))}
+          {terminals.map((terminal) => (
+            <ContextChip
+              key={terminal.id}
+              title={`Terminal “${terminal.title}” — snapshotted when you send`}
+              icon={<Icon name="terminal" />}
+              name={terminal.title}
+              note="terminal"
+              removal={`Remove terminal ${terminal.title}`}
+              onRemove={() =>
+                changeChatDraft(chatId, { terminals: terminals.filter((one) => one !== terminal) })
+              }
+            />
           ))}
           {references.map((path) => (
-            <li key={path} className="chip" title={path}>
-              <FileIcon name={basename(path)} />
-              <span className="cut">{basename(path)}</span>
-              {path.includes('/') && (
-                <small className="cut">{path.slice(0, path.lastIndexOf('/'))}</small>
-              )}
-              <IconButton
-                icon="close"
-                label={`Remove ${path}`}
-                tip="Remove file"
-                small
-                onClick={() =>
-                  changeChatDraft(chatId, {
-                    references: references.filter((reference) => reference !== path),
-                  })
-                }
-              />
-            </li>
+            <ContextChip
+              key={path}
+              title={path}
+              icon={<FileIcon name={basename(path)} />}
+              name={basename(path)}
+              note={path.slice(0, Math.max(0, path.lastIndexOf('/')))}
+              removal={`Remove ${path}`}
+              onRemove={() =>
+                changeChatDraft(chatId, { references: references.filter((one) => one !== path) })
+              }
+            />
           ))}
         </ul>
       )}
@@ -66,6 +69,24 @@ export function AttachedContext({ chatId, providerId, fault }: AttachedContextPr
     </>
   );
 }
+
+interface ContextChipProps {
+  title: string;
+  icon: ReactNode;
+  name: string;
+  note: string;
+  removal: string;
+  onRemove: () => void;
+}
+
+const ContextChip = ({ title, icon, name, note, removal, onRemove }: ContextChipProps) => (
+  <li className="chip" title={title}>
+    {icon}
+    <span className="cut">{name}</span>
+    {note && <small className="cut">{note}</small>}
+    <IconButton icon="close" label={removal} small onClick={onRemove} />
+  </li>
+);
 
 function Images({ chatId, providerId, fault }: AttachedContextProps) {
   const attachments = useStorePart(chatDraft(chatId), (prepared) => prepared.attachments);
@@ -102,11 +123,10 @@ function Images({ chatId, providerId, fault }: AttachedContextProps) {
                 <IconButton
                   icon="close"
                   label={`Remove ${name}`}
-                  tip="Remove attachment"
                   small
                   onClick={() =>
                     changeChatDraft(chatId, {
-                      attachments: attachments.filter((attachment) => attachment.id !== id),
+                      attachments: attachments.filter((one) => one !== item),
                     })
                   }
                 />

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
 import { Picker } from '../../app/controls/Picker';
@@ -26,15 +26,18 @@ export function BranchChip({ chat, setup, projectPath, onFault }: BranchChipProp
     ({ isBusy, messages }) => isBusy || findPendingApproval(messages) !== undefined,
   );
   const [branches, setBranches] = useState(NONE);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new branch may come with another one that is checked out
+  async function read(signal?: AbortSignal) {
+    const answer = await ask(bridge.git?.branches?.(projectPath), '');
+    if (!signal?.aborted && answer.success)
+      setBranches(answer.branches.all.filter((name) => !name.startsWith('remotes/')));
+  }
+  const readFirst = useEffectEvent(read);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project has other branches
   useEffect(() => {
     const visit = new AbortController();
-    void ask(bridge.git?.branches?.(projectPath), '').then((answer) => {
-      if (visit.signal.aborted || !answer.success) return;
-      setBranches(answer.branches.all.filter((name) => !name.startsWith('remotes/')));
-    });
+    void readFirst(visit.signal);
     return () => visit.abort();
-  }, [projectPath, branch]);
+  }, [projectPath]);
 
   async function select(name: string) {
     if (name === branch) return;
@@ -62,6 +65,7 @@ export function BranchChip({ chat, setup, projectPath, onFault }: BranchChipProp
       options={branches.map((name) => ({ value: name, label: name, group: 'Branch' }))}
       value={branch}
       onChange={(name) => void select(name)}
+      onOpen={() => void read()}
       trigger={
         <ComposerChip
           icon="branch"

@@ -204,6 +204,18 @@ test('a pasted image is attached, and one that comes with a text is not', async 
   expect(bridge.callsOf('fs.saveClipboardImage')).toHaveLength(1);
 });
 
+test('a very long text stands beside the message and goes out with it', async () => {
+  const { calls, screen, field } = await show();
+  await userEvent.click(field);
+  const log = 'All is well.\n'.repeat(100_000);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', log);
+  field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  await expect.element(screen.getByText('Pasted text')).toBeVisible();
+  await userEvent.keyboard('What is this?{Enter}');
+  expect(calls).toMatchObject([['send', `What is this?\n\n${log}`, {}]]);
+});
+
 test('the chat runs its own commands and says what they did', async () => {
   const { calls, screen, field } = await show();
   await userEvent.click(field);

@@ -30,6 +30,8 @@ const DROP_HINTS = {
   files: 'Drop images to attach · other project files become references',
 };
 
+const EMPTY_PARTS = '.composer, .composer-tools, .composer-send';
+
 /** The message box of a chat. A key that is typed draws only the field and the buttons that depend on the text. */
 export function Composer({
   chat,
@@ -110,6 +112,7 @@ export function Composer({
   useComposerKeys({ chat, active, canType, focus });
 
   return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a click into the empty part of the box is one into its text
     <section
       ref={frame}
       className="composer"
@@ -118,6 +121,9 @@ export function Composer({
       data-plan={isPlan || undefined}
       data-drop={drops.target}
       data-dictation
+      onClick={({ target }) => {
+        if (target instanceof Element && target.matches(EMPTY_PARTS)) focus();
+      }}
       {...drops.handlers}
     >
       {drops.target && (
@@ -153,6 +159,11 @@ export function Composer({
         onWrite={write}
         onSend={send}
         onPasteImage={(image) => void attach(() => pasteImage(chatId, cwd, image))}
+        onPasteLong={(text) => {
+          if (!session) onDraftStart?.(permission);
+          const pasted = [...draft.snapshot().pasted, { id: crypto.randomUUID(), text }];
+          changeChatDraft(chatId, { pasted });
+        }}
         handle={field}
       />
       <div className="composer-tools">

@@ -8,23 +8,26 @@ import { useChatState } from '../runtime/useChatState';
 import { type ContextUse, estimateContextUse, formatTokenCount, measureThread } from './contextUse';
 import type { ChatSetup } from './useChatSetup';
 
-const PAUSE_MS = 250;
+const DELAY_MS = 250;
 const HIGH = 0.85;
 
-const sizeOf = ({ text, references, attachments }: ChatDraft) => ({
-  chars: references.reduce((sum, path) => sum + path.length + 2, text.length),
+const sizeOf = ({ text, pasted, references, attachments }: ChatDraft) => ({
+  chars: [text, ...pasted.map((one) => one.text), ...references.map((path) => `@${path}`)].join(' ')
+    .length,
   hasImages: attachments.length > 0,
 });
 
-/** Follows the draft in the pauses of typing. */
+/** Follows the draft, but not every key. */
 function useDraftSize(chatId: string) {
   const draft = chatDraft(chatId);
   const [size, setSize] = useState(() => sizeOf(draft.snapshot()));
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const stop = draft.subscribe(() => {
-      clearTimeout(timer);
-      timer = setTimeout(() => setSize(sizeOf(draft.snapshot())), PAUSE_MS);
+      timer ??= setTimeout(() => {
+        timer = undefined;
+        setSize(sizeOf(draft.snapshot()));
+      }, DELAY_MS);
     });
     return () => {
       stop();

@@ -19,6 +19,9 @@ import { editField } from './editField';
 import type { ComposerProps } from './props';
 import { useCompletions } from './useCompletions';
 
+/** The browser lays out the whole text anew with every key. */
+const LONGEST_TYPED = 50_000;
+
 export interface MessageFieldHandle {
   /** With the caret at the end. */
   readonly focus: () => void;
@@ -36,6 +39,8 @@ interface MessageFieldProps {
   onWrite: (text: string) => void;
   onSend: (options: { now: boolean }) => void;
   onPasteImage: (image: File) => void;
+  /** For a text that would make the field slow. */
+  onPasteLong: (text: string) => void;
   startEdit: ComposerProps['startEdit'];
   handle: Ref<MessageFieldHandle>;
 }
@@ -51,6 +56,7 @@ export function MessageField({
   onWrite,
   onSend,
   onPasteImage,
+  onPasteLong,
   startEdit,
   handle,
 }: MessageFieldProps) {
@@ -132,10 +138,12 @@ export function MessageField({
   }
   function paste(event: ClipboardEvent) {
     const { clipboardData } = event;
+    const pasted = clipboardData.getData('text/plain');
     const image = [...clipboardData.files].find(({ type }) => type.startsWith('image/'));
-    if (!image || clipboardData.getData('text/plain').trim()) return;
+    if (pasted.length > LONGEST_TYPED) onPasteLong(pasted);
+    else if (image && !pasted.trim()) onPasteImage(image);
+    else return;
     event.preventDefault();
-    onPasteImage(image);
   }
 
   const invitation = isCompact ? 'Ask anything' : 'Ask anything — @ for files, / for commands';

@@ -1,6 +1,6 @@
 import { ListPlus } from 'lucide-react';
 import { IconButton } from '../../app/controls/IconButton';
-import { useStore } from '../../app/store';
+import { useStorePart } from '../../app/store';
 import { chatDraft } from '../runtime/chatDrafts';
 import type { ChatRuntime } from '../runtime/chatRuntime';
 import { useChatState } from '../runtime/useChatState';
@@ -17,9 +17,10 @@ interface SendButtonsProps {
 
 export function SendButtons({ chat, chatId, setup, isWaitingForAnswer, onSend }: SendButtonsProps) {
   const isBusy = useChatState(chat, (state) => state.isBusy);
-  const draft = useStore(chatDraft(chatId));
-  const blocker = sendBlocker(draft, setup, isWaitingForAnswer);
-  const hasText = hasContent(draft);
+  const draft = chatDraft(chatId);
+  const blocker = useStorePart(draft, (now) => sendBlocker(now, setup, isWaitingForAnswer));
+  const hasText = useStorePart(draft, hasContent);
+  const isQueued = useStorePart(draft, ({ queue }) => queue.length > 0);
   if (!isBusy)
     return (
       <IconButton
@@ -42,7 +43,7 @@ export function SendButtons({ chat, chatId, setup, isWaitingForAnswer, onSend }:
           onClick={() => onSend({ now: false })}
         />
       )}
-      {(hasText || draft.queue.length > 0) && (
+      {(hasText || isQueued) && (
         <IconButton
           icon="arrow-up"
           kind="plain"

@@ -7,8 +7,8 @@ import { attachmentState } from './attachments';
 import { stripPlanCommand } from './composerText';
 import type { ChatSetup } from './useChatSetup';
 
-export const hasContent = ({ text, attachments, references, terminals }: ChatDraft) =>
-  /\S/.test(text) || attachments.length + references.length + terminals.length > 0;
+export const hasContent = ({ text, attachments, references, terminals, pasted }: ChatDraft) =>
+  /\S/.test(text) || attachments.length + references.length + terminals.length + pasted.length > 0;
 
 /** A change or an action waits for a yes or a no, and the chat with it. */
 export const waitsForAnswer = (chat: ChatRuntime, { permission }: Pick<ChatSetup, 'permission'>) =>
@@ -41,7 +41,8 @@ export function sendDraft(
     .map(({ id }) => takeTerminalRef(id))
     .filter((terminal) => terminal !== undefined)
     .map(terminalContextPrompt);
-  const text = [(task ?? draft.text).trim(), ...terminals].filter(Boolean).join('\n\n');
+  const pasted = draft.pasted.map((one) => one.text);
+  const text = [(task ?? draft.text).trim(), ...pasted, ...terminals].filter(Boolean).join('\n\n');
   const attachments = draft.attachments
     .filter((attachment) => attachment.status === 'ready')
     .map(({ status: _, previewUrl: __, ...attachment }) => attachment);
@@ -49,7 +50,9 @@ export function sendDraft(
   if (!text && attachments.length + contextPaths.length === 0)
     return 'The attached terminal is no longer open, so there is nothing to send.';
 
-  changeChatDraft(chatId, { text: '', attachments: [], references: [], terminals: [] });
+  changeChatDraft(chatId, {
+    ...{ text: '', attachments: [], references: [], terminals: [], pasted: [] },
+  });
   const mode = task === undefined ? undefined : 'plan';
   void chat.send(text, { mode, attachments, contextPaths, queue: !now });
   return undefined;

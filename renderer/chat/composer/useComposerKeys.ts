@@ -23,7 +23,8 @@ interface ComposerKeysOptions {
 export function useComposerKeys({ chat, active, canType, focus }: ComposerKeysOptions): void {
   function press(event: KeyboardEvent) {
     if (event.key === '.' && (event.metaKey || event.ctrlKey)) {
-      if (!chat.state.snapshot().isBusy) return;
+      // In the code editor, the same key offers a quick fix.
+      if (event.defaultPrevented || !chat.state.snapshot().isBusy) return;
       event.preventDefault();
       chat.cancel();
     } else if (canType && startsTyping(event) && !isListening(event.target)) {

@@ -23,6 +23,12 @@ export type DraftAttachment =
     }
   | (ChatAttachment & { readonly status: 'ready'; readonly previewUrl: string });
 
+/** A text that is too long for the message box. It stands beside the message until both are sent as one. */
+export interface PastedText {
+  readonly id: string;
+  readonly text: string;
+}
+
 /** What the user has prepared in a chat and not sent. */
 export interface ChatDraft {
   readonly text: string;
@@ -31,9 +37,12 @@ export interface ChatDraft {
   /** Paths of files. */
   readonly references: readonly string[];
   readonly terminals: readonly TerminalRef[];
+  readonly pasted: readonly PastedText[];
 }
 
-const EMPTY: ChatDraft = { text: '', queue: [], attachments: [], references: [], terminals: [] };
+const EMPTY: ChatDraft = {
+  ...{ text: '', queue: [], attachments: [], references: [], terminals: [], pasted: [] },
+};
 
 /** By chat, as long as the page lives. After a reload only the text is left. */
 const drafts = new Map<string, Store<ChatDraft>>();
@@ -48,15 +57,31 @@ export function chatDraft(sessionId: string): Store<ChatDraft> {
   return draft;
 }
 
+const SAVE_DELAY_MS = 300;
+/** The chats whose text is to be stored. Storage is too slow for every key. */
+const unsaved = new Set<string>();
+
+function saveTexts(): void {
+  for (const sessionId of unsaved) {
+    const { text } = chatDraft(sessionId).snapshot();
+    writeStorage(keyOf(sessionId), text.trim() ? text : undefined);
+  }
+  unsaved.clear();
+}
+globalThis.addEventListener?.('pagehide', saveTexts);
+
 export function changeChatDraft(sessionId: string, patch: Partial<ChatDraft>): void {
   const draft = chatDraft(sessionId);
+  if (patch.text !== undefined) {
+    if (unsaved.size === 0) setTimeout(saveTexts, SAVE_DELAY_MS);
+    unsaved.add(sessionId);
+  }
   draft.set({ ...draft.snapshot(), ...patch });
-  if (patch.text === undefined) return;
-  writeStorage(keyOf(sessionId), patch.text.trim() ? patch.text : undefined);
 }
 
 /** Called when a chat is deleted. */
 export function clearChatDraft(sessionId: string): void {
   drafts.delete(sessionId);
+  unsaved.delete(sessionId);
   writeStorage(keyOf(sessionId), undefined);
 }
