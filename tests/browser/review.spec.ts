@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from '../support/test';
 
-test('picked lines are staged, the rest is edited beside the last commit, and closing asks first', async ({
+test('picked lines are staged, a staged file is edited beside the last commit, and closing asks first', async ({
   workspace: { page, app },
   project,
 }) => {
@@ -24,11 +24,18 @@ test('picked lines are staged, the rest is edited beside the last commit, and cl
   await review.getByRole('button', { name: 'Stage lines' }).click();
   await expect.poll(() => git('show', ':notes.md')).toBe('Water the beans.\nPick the peas.\n');
 
+  await review.getByRole('button', { name: 'Stage file' }).click();
+  await expect(review.getByRole('button', { name: 'Unstage file' })).toBeVisible();
+
   await review.getByRole('tab', { name: 'Edit', exact: true }).click();
   const edited = review.locator('.editor.modified');
   await edited.getByText('Sow corn.').click();
   await page.keyboard.press('End');
-  await page.keyboard.type(' And beets.');
+  // A saved change stands on the other side of the staged file, and the user types on.
+  await page.keyboard.type(' And');
+  await page.keyboard.press('Control+S');
+  await expect(review.getByRole('tab', { name: 'Unstaged' })).toBeVisible();
+  await page.keyboard.type(' beets.');
   await expect(edited.getByText('And beets.')).toBeVisible();
   await page.keyboard.press('Escape');
   const question = app.getByRole('dialog', { name: 'Unsaved edits' });

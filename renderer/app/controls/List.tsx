@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { classes } from './classes';
 import { VirtualRows } from './VirtualRows';
 
@@ -23,13 +23,15 @@ export function List<T>({
   selected,
   className,
 }: ListProps<T>) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an item keeps its key, but the function is a new one each time
+  const keys = useMemo(() => items.map(keyOf), [items]);
   return (
     <VirtualRows
       role="list"
       itemRole="listitem"
       aria-label={label}
       className={classes('list', className)}
-      keys={items.map(keyOf)}
+      keys={keys}
       selected={selected}
       isHeading={(index) => {
         const item = items[index];

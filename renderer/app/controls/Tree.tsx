@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, use, useRef } from 'react';
+import { type ComponentProps, type ReactNode, use, useMemo, useRef } from 'react';
 import { Caret } from './Icon';
 import { type RowParts, RowTail, rowLook } from './Row';
 import { RowStop } from './rowStop';
@@ -37,6 +37,7 @@ export function Tree<T extends TreeNode>({
   onToggle,
 }: TreeProps<T>) {
   const typed = useRef({ text: '', at: 0 });
+  const keys = useMemo(() => nodes.map((node) => node.id), [nodes]);
   const press = (node: T) => (node.expanded === undefined ? onOpen(node) : onToggle(node));
 
   /** The next node whose name begins with what is being typed. */
@@ -54,7 +55,7 @@ export function Tree<T extends TreeNode>({
       role="tree"
       aria-label={label}
       className="list"
-      keys={nodes.map((node) => node.id)}
+      keys={keys}
       selected={selected}
       focusOn={focusOn}
       onRowKey={(event, index, go) => {

@@ -3,6 +3,7 @@ import {
   type ComponentProps,
   type KeyboardEvent,
   type ReactNode,
+  useCallback,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -46,10 +47,12 @@ export function VirtualRows({
   const found = stopKey === undefined ? -1 : keys.indexOf(stopKey);
   const active = found < 0 ? nearestStop(isKept ? stop.index : 0) : found;
 
+  // With another function, all rows would be measured anew.
+  const getItemKey = useCallback((index: number) => keys[index] ?? index, [keys]);
   const rows = useVirtualizer({
     count: keys.length,
     getScrollElement: () => frame.current,
-    getItemKey: (index) => keys[index] ?? index,
+    getItemKey,
     estimateSize: () => 28,
     overscan: 10,
     // The row with the focus must not leave the page: the focus would fall to the document.

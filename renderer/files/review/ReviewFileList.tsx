@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Confirm } from '../../app/controls/Confirm';
 import { Dot } from '../../app/controls/Dot';
@@ -70,7 +70,8 @@ function itemsOf(files: readonly ChangedFile[]): readonly Item[] {
 export function ReviewFileList(props: ReviewFileListProps) {
   const { files, visible, error, filter, isBusy, onAll } = props;
   const [isAsking, setAsking] = useState(false);
-  const { stage, unstage, conflicts } = bulkTargets(visible);
+  const { stage, unstage, conflicts } = useMemo(() => bulkTargets(visible), [visible]);
+  const items = useMemo(() => itemsOf(visible), [visible]);
   const isFiltered = filter.trim() !== '';
   const paths = (some: readonly ChangedFile[]) => some.map(({ path }) => path);
   const tip = (verb: string, count: number, all: string) =>
@@ -84,7 +85,7 @@ export function ReviewFileList(props: ReviewFileListProps) {
     return (
       <List
         label="Changed files"
-        items={itemsOf(visible)}
+        items={items}
         keyOf={({ key }) => key}
         isHeading={(item) => 'folder' in item}
         selected={props.selected}

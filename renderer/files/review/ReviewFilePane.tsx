@@ -60,6 +60,13 @@ export function ReviewFilePane(props: ReviewFilePaneProps) {
   const [range, setRange] = useState<LineRange>();
   const [isWhole, setWhole] = useState(false);
   const [isAsking, setAsking] = useState(false);
+  // The rest stays: saving a staged file shows its other side, and the editor must keep the focus.
+  const [lastSide, setLastSide] = useState(side);
+  if (side !== lastSide) {
+    setLastSide(side);
+    setRange(undefined);
+    setWhole(false);
+  }
 
   const hunk = range && hunks[range.hunk];
   const picked = useMemo(
@@ -111,7 +118,7 @@ export function ReviewFilePane(props: ReviewFilePaneProps) {
     const left = isWhole ? 0 : Math.max(diff.rows.length - REVIEW_FULL_ROW_CAP, 0);
     return (
       <div className="diff review-diff">
-        <ShownRows rows={left > 0 ? diff.rows.slice(0, REVIEW_FULL_ROW_CAP) : diff.rows}>
+        <ShownRows key={side} rows={left > 0 ? diff.rows.slice(0, REVIEW_FULL_ROW_CAP) : diff.rows}>
           {(rows) =>
             view === 'split' ? (
               <SplitDiffRows rows={rows} />

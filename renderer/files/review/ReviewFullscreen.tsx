@@ -185,7 +185,7 @@ export function ReviewFullscreen(props: ReviewFullscreenProps) {
         <main hidden={compact && !isListHidden}>
           {selected ? (
             <ReviewFilePane
-              key={`${side}:${selected.path}`}
+              key={selected.path}
               {...{ cwd, actions, side, view, opened, stats, diffs, isBusy, actionError }}
               file={selected}
               hasBothSides={Boolean(hasBoth)}

@@ -33,6 +33,8 @@ export function createFullReview(cwd: string) {
 
   async function refresh({ fresh = false } = {}): Promise<void> {
     const { files, error } = await readChanges(cwd, fresh, (stats) => update({ stats }));
+    // The file that is being edited stays open: git may answer again next time.
+    if (error) return update({ error });
     const listed = new Set(files.map(({ path }) => path));
     const { diffs } = store.snapshot();
     const isListed = (key: string) => listed.has(key.replace(/^staged:/, '')) || listed.has(key);
