@@ -40,8 +40,7 @@ test('picked lines are staged, a staged file is edited beside the last commit, a
   await page.keyboard.press('Escape');
   const question = app.getByRole('dialog', { name: 'Unsaved edits' });
   await question.getByRole('button', { name: 'Save and close' }).click();
+  const written = () => readFileSync(join(project.path, 'notes.md'), 'utf8');
+  await expect.poll(written).toBe('Water the beans.\nPick the peas.\nSow corn. And beets.\n');
   await expect(review).toBeHidden();
-  expect(readFileSync(join(project.path, 'notes.md'), 'utf8')).toBe(
-    'Water the beans.\nPick the peas.\nSow corn. And beets.\n',
-  );
 });

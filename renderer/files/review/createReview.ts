@@ -68,21 +68,21 @@ export function createReview(cwd: string) {
     if (isChanged) takeFiles(files, keys);
 
     const most = isChanged ? LOAD_ALL_ON_CHANGE_MAX : fresh ? Infinity : LOAD_ALL_ON_POLL_MAX;
-    const present = new Set(keys);
-    const open = store.snapshot().open.filter((key) => present.has(key));
+    const open = store.snapshot().open.filter((key) => keys.includes(key));
     await loadDiffs(keys.length <= most ? keys : open);
   }
 
   function takeFiles(files: readonly ChangedFile[], keys: readonly string[]) {
     const { diffs, open, seen } = store.snapshot();
-    const present = new Set(keys);
-    const known = new Set([...seen, ...open]);
-    const fresh = keys.length <= AUTO_OPEN_MAX_ROWS ? keys.filter((key) => !known.has(key)) : [];
+    const isNew = (key: string) => !seen.includes(key) && !open.includes(key);
+    const fresh = keys.length <= AUTO_OPEN_MAX_ROWS ? keys.filter(isNew) : [];
+    // Few rows are open, but ten thousand may be listed: a set of them would take longer than these searches.
+    const isPresent = (key: string) => keys.includes(key);
     update({
       files,
       error: undefined,
-      diffs: new Map([...diffs].filter(([key]) => present.has(key))),
-      open: [...open.filter((key) => present.has(key)), ...fresh],
+      diffs: new Map([...diffs].filter(([key]) => isPresent(key))),
+      open: [...open.filter(isPresent), ...fresh],
       seen: keys,
     });
   }
