@@ -175,6 +175,7 @@ export class WindowLink {
   private opened(token: string): void {
     this.delayMs = RECONNECT_MIN_MS;
     if (token !== this.serviceToken) this.dropTyped();
+    const isBack = this.serviceToken !== undefined;
     this.serviceToken = token;
     this.write({
       type: 'hello',
@@ -192,12 +193,24 @@ export class WindowLink {
     this.queued = [];
     this.wake();
     this.reportPresence();
+    if (isBack) void this.tellChats();
   }
 
   /** Keys for a shell that has ended must not reach the new one. */
   private dropTyped(): void {
     for (const id of this.typed.keys()) this.pending.fail(id, SHELL_GONE);
     this.typed.clear();
+  }
+
+  /** Turns may have ended since the connection was lost, or together with the service. */
+  private async tellChats(): Promise<void> {
+    const ask = (channel: string) => this.invoke(channel, []).catch(() => undefined);
+    const active = await ask(IPC.chatRuntime.activeChats);
+    if (active && this.window.isOpen) this.window.send(IPC.chatRuntime.changed, active);
+    const ended = await ask(IPC.chatRuntime.pending);
+    for (const id of Array.isArray(ended) ? ended : []) {
+      if (this.window.isOpen) this.window.send(IPC.chatRuntime.finished, id);
+    }
   }
 
   private async watchAgain(folder: unknown): Promise<void> {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type {
+  ActiveChat,
   Bridge,
   ChatJournalEntry,
   ChatSnapshotTurn,
@@ -26,6 +27,8 @@ interface Following {
 type PageWindow = typeof globalThis & {
   platform: Bridge;
   isFollowing?: boolean;
+  /** What the list of chats shows as working. */
+  active: readonly ActiveChat[];
   tellTest(message: string): Promise<void>;
 };
 
@@ -110,6 +113,10 @@ export async function startKilling(home: Home) {
       const allow = (requestId: string, questionId: string) =>
         setTimeout(() => providers.answerChatPermission(requestId, questionId, true), 100);
       if (!page.isFollowing) {
+        page.active = [];
+        providers.onActiveChatsChanged?.((active) => {
+          page.active = active;
+        });
         providers.onChatEvent((event) => {
           void page.tellTest(JSON.stringify(event));
           if (event.kind === 'permission') allow(event.requestId, event.questionId);
@@ -189,6 +196,8 @@ export async function startKilling(home: Home) {
     const active = () => ask('activeChats').catch(() => undefined);
     await expect.poll(active, { timeout: 30_000 }).toEqual([]);
     const entries: readonly ChatJournalEntry[] = await ask('chatJournal', 'chat');
+    const shown = () => window.app.evaluate(() => (globalThis as unknown as PageWindow).active);
+    await expect.poll(shown).toEqual([]);
     return { request, entries, followings };
   }
   return {

@@ -76,7 +76,7 @@ const call = (name, input) => ({ name, input });
 /** Short texts without tools: names, summaries, commit messages, merged conflicts. */
 function answerText(system, request) {
   const words = request
-    .replace(/^User: /, '')
+    .replace(/^User: |\n\nAssistant: [\s\S]*/g, '')
     .split(/\s+/)
     .slice(0, 5)
     .join(' ');
