@@ -1,6 +1,7 @@
 import { Combobox } from '@base-ui/react/combobox';
 import { type ReactElement, type ReactNode, useMemo } from 'react';
 import { Icon, type IconKind } from './Icon';
+import type { FinalFocus } from './Menu';
 
 export interface PickerOption {
   value: string;
@@ -24,6 +25,8 @@ interface PickerProps {
   busy?: boolean;
   /** To read the options anew. */
   onOpen?: () => void;
+  /** Where the focus goes afterwards, if not back to the button. */
+  finalFocus?: FinalFocus;
 }
 
 const isSame = (one: PickerOption, other: PickerOption) => one.value === other.value;
@@ -48,6 +51,7 @@ export function Picker({
   footer,
   busy,
   onOpen,
+  finalFocus,
 }: PickerProps) {
   const groups = useMemo(() => {
     const byName = new Map<string, PickerOption[]>();
@@ -86,7 +90,11 @@ export function Picker({
       </Combobox.Trigger>
       <Combobox.Portal>
         <Combobox.Positioner className="layer-menu" align="start" sideOffset={4}>
-          <Combobox.Popup className="float menu picker-list" aria-label={label}>
+          <Combobox.Popup
+            className="float menu picker-list"
+            aria-label={label}
+            finalFocus={finalFocus}
+          >
             <div className={hasSearch ? 'picker-search' : 'spoken'}>
               <Icon name="search" />
               <Combobox.Input

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
+import type { FinalFocus } from '../../app/controls/Menu';
 import { Picker } from '../../app/controls/Picker';
 import { basename } from '../../app/format';
 import type { ChatRuntime } from '../runtime/chatRuntime';
@@ -14,12 +15,13 @@ interface BranchChipProps {
   setup: ChatSetup;
   projectPath: string;
   onFault: (fault: string | undefined) => void;
+  finalFocus: FinalFocus;
 }
 
 const NONE: readonly string[] = [];
 
 /** The branch on which the chat works. Another one has a folder of its own. */
-export function BranchChip({ chat, setup, projectPath, onFault }: BranchChipProps) {
+export function BranchChip({ chat, setup, projectPath, onFault, finalFocus }: BranchChipProps) {
   const { cwd, branch, moveTo } = setup;
   const isLocked = useChatState(
     chat,
@@ -55,12 +57,19 @@ export function BranchChip({ chat, setup, projectPath, onFault }: BranchChipProp
   const place = isSandboxed ? ` · runs in an isolated worktree · ${cwd}` : ` · ${cwd}`;
   if (isLocked)
     return (
-      <ComposerChip icon="branch" tip="" marked={isSandboxed} unavailable={branchSwitchNotice}>
+      <ComposerChip
+        className="composer-branch"
+        icon="branch"
+        tip=""
+        marked={isSandboxed}
+        unavailable={branchSwitchNotice}
+      >
         {label}
       </ComposerChip>
     );
   return (
     <Picker
+      finalFocus={finalFocus}
       label="Branch"
       options={branches.map((name) => ({ value: name, label: name, group: 'Branch' }))}
       value={branch}
@@ -68,6 +77,7 @@ export function BranchChip({ chat, setup, projectPath, onFault }: BranchChipProp
       onOpen={() => void read()}
       trigger={
         <ComposerChip
+          className="composer-branch"
           icon="branch"
           tip={label + place}
           marked={isSandboxed}

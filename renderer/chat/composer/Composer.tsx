@@ -3,6 +3,7 @@ import { useCommandHandlers } from '../../app/commandBus';
 import { useCompactLayout } from '../../app/compactLayout';
 import { Icon } from '../../app/controls/Icon';
 import { IconButton } from '../../app/controls/IconButton';
+import type { FinalFocus } from '../../app/controls/Menu';
 import { useStorePart } from '../../app/store';
 import { useDictation } from '../../app/useDictation';
 import { changeChatDraft, chatDraft } from '../runtime/chatDrafts';
@@ -46,7 +47,8 @@ export function Composer({
 }: ComposerProps) {
   const planId = useId();
   const frame = useRef<HTMLElement>(null);
-  const field = useRef<MessageFieldHandle>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const message = useRef<MessageFieldHandle>(null);
   const modelChip = useRef<HTMLButtonElement>(null);
   const isCompact = useCompactLayout();
   const { cwd, permission, providerId, modelId, model } = setup;
@@ -60,8 +62,11 @@ export function Composer({
   const [attachmentFault, setAttachmentFault] = useState<string>();
   const [branchFault, setBranchFault] = useState<string>();
 
-  const focus = () => field.current?.focus();
+  const focus = () => message.current?.focus();
   const openModelPicker = () => modelChip.current?.click();
+  /** After a choice one writes on. A finger does not want the keyboard for that. */
+  const finalFocus: FinalFocus = (closedBy) =>
+    closedBy === 'touch' || field.current?.disabled ? true : field.current;
   useImperativeHandle(handle, () => ({ focus, openModelPicker }));
   useEffect(() => {
     if (!active) field.current?.blur();
@@ -100,7 +105,7 @@ export function Composer({
     attach(() => dropFiles(chatId, cwd, files)),
   );
 
-  const dictation = useDictation((words) => field.current?.insertSpoken(words));
+  const dictation = useDictation((words) => message.current?.insertSpoken(words));
   useCommandHandlers({
     get 'terminal.dictate'() {
       const isHere =
@@ -164,7 +169,8 @@ export function Composer({
           const pasted = [...draft.snapshot().pasted, { id: crypto.randomUUID(), text }];
           changeChatDraft(chatId, { pasted });
         }}
-        handle={field}
+        field={field}
+        handle={message}
       />
       <div className="composer-tools">
         <IconButton
@@ -175,9 +181,9 @@ export function Composer({
           unavailable={attachRefusal}
           onClick={() => void attach(() => pickImages(chatId, cwd))}
         />
-        <ModelChip setup={setup} chip={modelChip} />
-        <PermissionChip setup={setup} />
-        <BranchChip {...{ chat, setup, projectPath }} onFault={setBranchFault} />
+        <ModelChip {...{ setup, finalFocus }} chip={modelChip} />
+        <PermissionChip {...{ setup, finalFocus }} />
+        <BranchChip {...{ chat, setup, projectPath, finalFocus }} onFault={setBranchFault} />
       </div>
       <div className="composer-send">
         {dictation.available && <DictationButton dictation={dictation} isDisabled={!canType} />}

@@ -62,7 +62,7 @@ function detailOf(use: ContextUse): readonly string[] {
     window === undefined
       ? 'no context window published for this model'
       : `of a ${window.toLocaleString()}-token window`,
-    hasUncountedImages && 'images not counted — their cost is the model’s own',
+    hasUncountedImages && "images not counted — their cost is the model's own",
   ].filter((line) => line !== false);
 }
 

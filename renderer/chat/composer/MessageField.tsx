@@ -2,9 +2,9 @@ import {
   type ClipboardEvent,
   type KeyboardEvent,
   type Ref,
+  type RefObject,
   useId,
   useImperativeHandle,
-  useRef,
   useState,
 } from 'react';
 import { useCompactLayout } from '../../app/compactLayout';
@@ -25,7 +25,6 @@ const LONGEST_TYPED = 50_000;
 export interface MessageFieldHandle {
   /** With the caret at the end. */
   readonly focus: () => void;
-  readonly blur: () => void;
   readonly insertSpoken: (words: string) => void;
 }
 
@@ -42,6 +41,7 @@ interface MessageFieldProps {
   /** For a text that would make the field slow. */
   onPasteLong: (text: string) => void;
   startEdit: ComposerProps['startEdit'];
+  field: RefObject<HTMLTextAreaElement | null>;
   handle: Ref<MessageFieldHandle>;
 }
 
@@ -58,10 +58,10 @@ export function MessageField({
   onPasteImage,
   onPasteLong,
   startEdit,
+  field,
   handle,
 }: MessageFieldProps) {
   const menuId = useId();
-  const field = useRef<HTMLTextAreaElement>(null);
   const text = useStorePart(chatDraft(chatId), (draft) => draft.text);
   const isBusy = useChatState(chat, (state) => state.isBusy);
   const isCompact = useCompactLayout();
@@ -95,7 +95,6 @@ export function MessageField({
       current?.focus();
       current?.setSelectionRange(current.value.length, current.value.length);
     },
-    blur: () => field.current?.blur(),
     insertSpoken(words) {
       const { current } = field;
       if (!current || current.disabled) return;

@@ -1,5 +1,6 @@
 import { type Ref, useMemo } from 'react';
 import { modelKey, modelOptions } from '../../app/connectedModels';
+import type { FinalFocus } from '../../app/controls/Menu';
 import { Picker } from '../../app/controls/Picker';
 import { ComposerChip } from './ComposerChip';
 import { hasKnobs, isAdjusted, ModelKnobs } from './ModelKnobs';
@@ -8,9 +9,10 @@ import type { ChatSetup } from './useChatSetup';
 interface ModelChipProps {
   setup: ChatSetup;
   chip: Ref<HTMLButtonElement>;
+  finalFocus: FinalFocus;
 }
 
-export function ModelChip({ setup, chip }: ModelChipProps) {
+export function ModelChip({ setup, chip, finalFocus }: ModelChipProps) {
   const { providerId, modelId, model, selectModel } = setup;
   const { models, isLoading, params, setParameter } = setup.models;
   const parameters = model?.parameters ?? [];
@@ -19,6 +21,7 @@ export function ModelChip({ setup, chip }: ModelChipProps) {
   const label = model?.modelLabel ?? (providerId ? `${providerId} · ${modelId}` : unknown);
   return (
     <Picker
+      finalFocus={finalFocus}
       label="Model"
       options={options}
       value={providerId && `${providerId}:${modelId}`}

@@ -1,7 +1,7 @@
 import type { ChatPermissionMode } from '@brenvik/shared-types';
 import { ShieldCheck } from 'lucide-react';
 import type { IconKind } from '../../app/controls/Icon';
-import { Menu } from '../../app/controls/Menu';
+import { type FinalFocus, Menu } from '../../app/controls/Menu';
 import { PERMISSION_MODES } from '../../app/permissionModes';
 import { ComposerChip } from './ComposerChip';
 import type { ChatSetup } from './useChatSetup';
@@ -12,13 +12,20 @@ const ICONS: Readonly<Record<ChatPermissionMode, IconKind>> = {
   'allow-session': ShieldCheck,
 };
 
-export function PermissionChip({ setup }: { setup: ChatSetup }) {
+interface PermissionChipProps {
+  setup: ChatSetup;
+  finalFocus: FinalFocus;
+}
+
+export function PermissionChip({ setup, finalFocus }: PermissionChipProps) {
   const { permission, selectPermission } = setup;
   const mode = PERMISSION_MODES.find(({ value }) => value === permission);
   return (
     <Menu
+      finalFocus={finalFocus}
       trigger={
         <ComposerChip
+          className="composer-permission"
           icon={ICONS[permission]}
           tip={`${mode?.label} — ${mode?.help}`}
           bare={permission === 'ask-before-change'}

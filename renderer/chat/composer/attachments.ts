@@ -32,7 +32,7 @@ interface AttachmentFacts {
   readonly mimeType: string;
   readonly size?: number;
 }
-export type AttachmentCheck =
+type AttachmentCheck =
   | { readonly ok: true }
   | {
       readonly ok: false;
@@ -70,7 +70,7 @@ export function validateAttachment(
   return { ok: true };
 }
 
-export interface AttachmentState {
+interface AttachmentState {
   readonly items: readonly {
     readonly item: DraftAttachment;
     readonly state: 'reading' | 'ready' | 'unsupported' | 'failed';

@@ -5,7 +5,7 @@ import type { listTerminalRefs } from '../../app/terminalRefs';
 import { gitStatusWord, matchingSlashCommands, parseFileQuery } from './composerText';
 
 /** The word at the caret that asks for a file or a command. */
-export interface CompletionTrigger {
+interface CompletionTrigger {
   readonly kind: 'file' | 'command';
   readonly start: number;
   readonly end: number;

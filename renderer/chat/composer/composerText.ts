@@ -14,7 +14,7 @@ const command = (id: string, description: string, insertText = `/${id}`): SlashC
 });
 
 /** The commands that the composer offers after a "/". */
-export const SLASH_COMMANDS: readonly SlashCommand[] = [
+const SLASH_COMMANDS: readonly SlashCommand[] = [
   command('plan', 'Create a read-only plan before making changes'),
   command('review', 'Review the current uncommitted changes', 'Review my open changes'),
   command('explain', 'Explain this codebase and its architecture', 'Explain this codebase'),
@@ -154,10 +154,3 @@ export function scrollIntoViewDelta(
   if (rowTop < viewTop) return rowTop - viewTop - margin;
   return rowBottom > viewBottom ? rowBottom - viewBottom + margin : 0;
 }
-
-type Scrolling = Pick<Element, 'scrollHeight' | 'scrollTop' | 'clientHeight'>;
-/** The chat scrolls with new output only while its end is visible. */
-export const isNearBottom = (
-  { scrollHeight, scrollTop, clientHeight }: Scrolling,
-  threshold = 48,
-) => scrollHeight - scrollTop - clientHeight <= threshold;

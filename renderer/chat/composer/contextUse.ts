@@ -20,7 +20,7 @@ export interface ContextUse {
 }
 
 /** What the thread says. It changes only with a turn. */
-export interface ThreadSize {
+interface ThreadSize {
   readonly reportedTokens: number;
   readonly promptChars: number;
   readonly threadChars: number;

@@ -2,17 +2,12 @@ import { terminalContextPrompt } from '../../app/terminalContext';
 import { takeTerminalRef } from '../../app/terminalRefs';
 import { type ChatDraft, changeChatDraft, chatDraft } from '../runtime/chatDrafts';
 import type { ChatRuntime } from '../runtime/chatRuntime';
-import { findPendingApproval, showsInlineApproval } from '../thread/chatMessages';
 import { attachmentState } from './attachments';
 import { stripPlanCommand } from './composerText';
 import type { ChatSetup } from './useChatSetup';
 
 export const hasContent = ({ text, attachments, references, terminals, pasted }: ChatDraft) =>
   /\S/.test(text) || attachments.length + references.length + terminals.length + pasted.length > 0;
-
-/** A change or an action waits for a yes or a no, and the chat with it. */
-export const waitsForAnswer = (chat: ChatRuntime, { permission }: Pick<ChatSetup, 'permission'>) =>
-  showsInlineApproval(permission, findPendingApproval(chat.state.snapshot().messages));
 
 /** Why the draft cannot be sent now. */
 export function sendBlocker(

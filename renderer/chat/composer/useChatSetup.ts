@@ -46,7 +46,7 @@ const MODES: Readonly<Record<string, ChatPermissionMode>> = {
   full: 'allow-session',
 };
 /** Also reads the names that older versions stored. */
-export const normalizePermissionMode = (stored: string | undefined): ChatPermissionMode =>
+const normalizePermissionMode = (stored: string | undefined): ChatPermissionMode =>
   (stored !== undefined && Object.hasOwn(MODES, stored) && MODES[stored]) || 'ask-before-change';
 
 function useBranch(cwd: string) {

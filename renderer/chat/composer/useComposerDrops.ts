@@ -2,7 +2,7 @@ import { type DragEvent, useRef, useState } from 'react';
 import { TERMINAL_REF_MIME, type TerminalRef } from '../../app/terminalRefs';
 import { changeChatDraft, chatDraft } from '../runtime/chatDrafts';
 
-export type DropTarget = 'terminal' | 'files';
+type DropTarget = 'terminal' | 'files';
 
 const carried = ({ dataTransfer: { types } }: DragEvent): DropTarget | undefined => {
   if (types.includes(TERMINAL_REF_MIME)) return 'terminal';
