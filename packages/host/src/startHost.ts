@@ -11,6 +11,7 @@ import { startWatcher } from './files/startWatcher';
 import { startGit } from './git/startGit';
 import type { HostCore, StartService } from './hostCore';
 import { startLanguageServers } from './lsp/startLanguageServers';
+import { startMemory } from './memory/startMemory';
 import { startProjects } from './projects/startProjects';
 import { startWorkspaces } from './projects/startWorkspaces';
 import { startAiFeatures } from './providers/startAiFeatures';
@@ -47,6 +48,7 @@ const SERVICES: readonly StartService[] = [
   startAiFeatures,
   startTexts,
   startInlineEdits,
+  startMemory,
   (core) => startChatTurns(core),
   startChatFiles,
 ];

@@ -4,6 +4,7 @@ export * from './fileLock';
 export * from './fullState';
 export * from './globalState';
 export * from './projectContext';
+export * from './projectIds';
 export * from './projectState';
 export * from './recordFile';
 export * from './secrets';

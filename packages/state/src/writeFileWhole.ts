@@ -28,9 +28,15 @@ export const unfinishedCopy = (path: string) => join(dirname(path), `.brenvik-${
 
 /**
  * Replaces a file at once: a reader sees either the old or the new content, even after a crash. Without `mode` the file
- * keeps its permissions. When the path is a link, the linked file changes.
+ * keeps its permissions. When the path is a link, the linked file changes. `mayReplace` is asked last, so that a change
+ * by a program that knows no locks is still noticed. After a no, nothing is written and the answer is false.
  */
-export function writeFileWholeSync(path: string, data: string | Uint8Array, mode?: number): void {
+export function writeFileWholeSync(
+  path: string,
+  data: string | Uint8Array,
+  mode?: number,
+  mayReplace: () => boolean = () => true,
+): boolean {
   const known = statSync(path, { throwIfNoEntry: false });
   const target = known ? realpathSync(path) : path;
   const copy = unfinishedCopy(target);
@@ -44,7 +50,10 @@ export function writeFileWholeSync(path: string, data: string | Uint8Array, mode
     } finally {
       closeSync(file);
     }
-    renameSync(copy, target);
+    const isWanted = mayReplace();
+    if (isWanted) renameSync(copy, target);
+    else rmSync(copy);
+    return isWanted;
   } catch (error) {
     rmSync(copy, { force: true });
     throw storageError(error, path);

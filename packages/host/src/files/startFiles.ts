@@ -18,7 +18,7 @@ import { pictureTypeOf } from './pictureType';
 import { readPlainFile } from './readPlainFile';
 import { readTree } from './readTree';
 import { readTextFile, writeTextFile } from './textFile';
-import { moveToTrash } from './trash';
+import { throwAway } from './throwAway';
 import { plainFileName, writeNewFile } from './writeNewFile';
 
 const LARGEST_PICTURE = 30 * 1024 * 1024;
@@ -57,8 +57,7 @@ export function startFiles({ router, desktop, stateDir }: HostCore): Stop {
   async function deletePath(path: string) {
     if (holdsHome(path)) throw new Error(`Brenvik does not delete "${path}".`);
     await lstat(path);
-    const trashed = await desktop.trashItem(resolve(path)).catch(() => false);
-    if (!trashed) await moveToTrash(resolve(path), stateDir);
+    await throwAway({ desktop, stateDir }, resolve(path));
   }
 
   /** Another device gets the pictures that were sent or pasted, and those of the open projects. */

@@ -15,14 +15,20 @@ async function folderAt(path: string): Promise<number | undefined> {
   return found?.isDirectory() ? found.ino : undefined;
 }
 
+interface WatchOptions {
+  readonly ignore?: string[];
+  readonly started?: () => void;
+}
+
 /**
  * Tells of changes below a folder, a burst at a time. A folder that goes, or is not there yet, is waited for: it
  * counts as changed when it goes and when it comes back. Its own path among the changed ones: any of them may have.
+ * Changes before `started` are missed.
  */
 export function watchFolder(
   path: string,
   changed: (paths: ReadonlySet<string>) => void,
-  ignore: string[] = IGNORED,
+  { ignore = IGNORED, started }: WatchOptions = {},
 ): Stop {
   let stopped = false;
   let touched = new Set<string>();
@@ -64,6 +70,7 @@ export function watchFolder(
       if (stopped) void subscription.unsubscribe();
       else watched = { folder, subscription };
       if (returned) gather([path]);
+      else if (!stopped) started?.();
     } catch (error) {
       // Not there yet, or the system grants no more watches; either may change.
       if (folder !== undefined) console.warn(`[watcher] ${path}: ${messageOf(error)}`);

@@ -48,7 +48,7 @@ export function watchRepository(folder: string, changed: (kinds: readonly Kind[]
       );
       if (touched.length > 0) changed(touched);
     };
-    stops.push(watchFolder(gitFolder, tell, IGNORED));
+    stops.push(watchFolder(gitFolder, tell, { ignore: IGNORED }));
   }
   void gitFolders(folder).then(([own, common]) => {
     if (stopped) return;

@@ -2,10 +2,10 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { IPC, repoNameFromUrl, type Stop, stopAll } from '@brenvik/shared-types';
+import { listProjects, projectPath, resolveProject } from '@brenvik/state';
 import { cloneRepository } from '../git/cloneRepository';
 import { withCredentials } from '../git/withCredentials';
 import type { HostCore } from '../hostCore';
-import { listProjects, projectPath, resolveProject } from './projectIds';
 
 /** A new folder for a clone that a client without access to folders asks for. */
 function freeFolder(url: string): string {

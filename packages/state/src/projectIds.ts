@@ -2,8 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { readdirSync, statSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { KnownProject } from '@brenvik/shared-types';
-import { changeDatabase, contextRecord, readDatabase } from '@brenvik/state';
 import type { Database } from 'better-sqlite3';
+import { changeDatabase, readDatabase } from './database';
+import { contextRecord } from './projectContext';
 
 interface Row {
   readonly id: string;

@@ -1,0 +1,89 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
+import { expect, test, vi } from 'vitest';
+import { startTestHost } from '../test/testHost';
+import { startMemory } from './startMemory';
+
+const note = (title: string, body: string) => ({ title, type: 'insight', body }) as const;
+
+function startVault(desktop = {}) {
+  const host = startTestHost({ services: [startMemory], desktop });
+  const project = temporaryFolder();
+  const changes = () =>
+    host.heard.filter(({ channel, args }) => channel === 'memory:changed' && args[0] === project);
+  return { ...host, project, changes };
+}
+
+test('two windows write one note, and neither loses a line to the other', async () => {
+  const { as, project } = startVault();
+  const [one, other] = [as('window:1'), as('window:2')];
+  const made = await one('memory:write', project, note('Beans', 'Sow.\nWater.'));
+  const slug = made.success ? made.slug : '';
+  await other('memory:read', project, slug);
+  await one('memory:write', project, { slug, ...note('Beans', 'Sow.\nWater.\nPick.') });
+  await other('memory:write', project, { slug, ...note('Beans', 'Sow in May.\nWater.') });
+
+  expect(await one('memory:read', project, slug)).toMatchObject({
+    body: 'Sow in May.\nWater.\nPick.',
+  });
+});
+
+test('a note that another program writes is found, and every window is told', async () => {
+  const { invoke, project, changes } = startVault();
+  const made = await invoke('memory:write', project, note('Beans', 'Sow.'));
+  const { filePath = '' } = (await invoke('memory:read', project, 'beans')) ?? {};
+  expect(made).toEqual({ success: true, slug: 'beans' });
+  const before = changes().length;
+
+  writeFileSync(join(filePath, '../snails.md'), 'They come at night.');
+  await vi.waitFor(async () =>
+    expect(await invoke('memory:search', project, 'night')).toHaveLength(1),
+  );
+  await vi.waitFor(() => expect(changes().length).toBeGreaterThan(before));
+});
+
+test('the notes of all projects move into the projects and back, or stay where they are', async () => {
+  const { invoke, project, stateDir } = startVault();
+  const inProject = join(project, '.brenvik/memory');
+  await invoke('memory:write', project, note('Beans', 'Sow.'));
+  mkdirSync(inProject, { recursive: true });
+  writeFileSync(join(inProject, 'beans.md'), 'Water.');
+
+  expect(await invoke('memory:migrate', true)).toEqual({ success: true });
+  expect(readFileSync(join(inProject, 'beans.md'), 'utf8')).toMatch(/Water\.\nSow\.\n$/);
+  expect(await invoke('memory:list', project)).toMatchObject([{ slug: 'beans' }]);
+
+  const second = temporaryFolder();
+  await invoke('memory:write', second, note('Peas', 'Sow.'));
+  const state = join(stateDir, 'memory');
+  const [vault = ''] = readdirSync(state).filter((name) => existsSync(join(state, name, 'notes')));
+  mkdirSync(join(state, vault, 'notes/beans.md'), { recursive: true });
+  mkdirSync(join(state, vault, 'notes/peas.md'), { recursive: true });
+  expect(await invoke('memory:migrate', false)).toMatchObject({ success: false });
+  expect(await invoke('memory:list', project)).toMatchObject([{ slug: 'beans' }]);
+  expect(await invoke('memory:list', second)).toMatchObject([{ slug: 'peas' }]);
+});
+
+test('a deleted note goes to the trash', async () => {
+  const trashed: string[] = [];
+  const { invoke, project } = startVault({
+    trashItem: async (path: string) => trashed.push(readFileSync(path, 'utf8')) > 0,
+  });
+  await invoke('memory:write', project, note('Beans', 'Sow.'));
+  expect(await invoke('memory:delete', project, ['beans', '../../settings'])).toEqual({
+    success: true,
+  });
+  expect(trashed).toEqual([expect.stringMatching(/Sow\.\n$/)]);
+});
+
+test('what agents do with notes is shown as activity, and what the user reads is not', async () => {
+  const { invoke, project } = startVault();
+  await invoke('memory:write', project, note('Beans', 'Sow.'), { agent: 'claude' });
+  await invoke('memory:read', project, 'beans');
+  await invoke('memory:search', project, 'sow', { agent: 'codex' });
+  expect(await invoke('memory:activity', project)).toMatchObject([
+    { agent: 'codex', kind: 'searched', noteSlug: 'beans' },
+    { agent: 'claude', kind: 'wrote', noteSlug: 'beans' },
+  ]);
+});

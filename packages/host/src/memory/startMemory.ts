@@ -1,0 +1,122 @@
+import { moveVaults, type Vault } from '@brenvik/memory';
+import {
+  done,
+  failure,
+  IPC,
+  messageOf,
+  type Result,
+  type Stop,
+  stopAll,
+} from '@brenvik/shared-types';
+import { updateSettings } from '@brenvik/state';
+import { throwAway } from '../files/throwAway';
+import type { HostCore } from '../hostCore';
+import { openVaults } from './vaults';
+
+/** What agents and people have learned about each project, as notes. */
+export function startMemory(core: HostCore): Stop {
+  const { router, clients, stateDir } = core;
+  const vaults = openVaults(core);
+  /** What each client has read last: its next write of that note is a change of this text. */
+  const read = new Map<string, Map<string, string>>();
+  const noteKey = (projectPath: string, slug: string) => `${projectPath}\0${slug}`;
+
+  function remember(clientId: string, key: string, body: string): void {
+    const texts = read.get(clientId) ?? new Map<string, string>();
+    read.set(clientId, texts.set(key, body));
+  }
+  async function change<T extends object>(
+    projectPath: string,
+    act: (vault: Vault) => T | Promise<T>,
+  ): Promise<Result<T>> {
+    try {
+      const vault = await vaults.of(projectPath);
+      const answer = await act(vault);
+      vaults.changed(projectPath);
+      return { success: true, ...answer };
+    } catch (error) {
+      return failure(messageOf(error));
+    }
+  }
+  const textsOf = (list: readonly string[]) => list.filter((one) => typeof one === 'string');
+
+  return stopAll([
+    vaults.stop,
+    clients.onLeave((clientId) => read.delete(clientId)),
+    router.register(IPC.memory.list, async (_, path) => (await vaults.of(path)).list()),
+    router.register(IPC.memory.graph, async (_, path) => (await vaults.of(path)).graph()),
+    router.register(IPC.memory.archived, async (_, path) => (await vaults.of(path)).archived()),
+    router.register(IPC.memory.activity, async (_, path, filter) =>
+      (await vaults.of(path)).activity(filter),
+    ),
+    router.register(IPC.memory.search, async (_, path, query, { agent, limit } = {}) => {
+      const vault = await vaults.of(path);
+      const found = vault.search(query, limit);
+      if (agent) vault.log(found.map(({ slug }) => ({ agent, kind: 'searched', noteSlug: slug })));
+      return found;
+    }),
+    router.register(IPC.memory.read, async ({ clientId }, path, slug, { agent } = {}) => {
+      const vault = await vaults.of(path);
+      const note = vault.read(slug);
+      if (note) remember(clientId, noteKey(path, slug), note.body);
+      if (note && agent) vault.log([{ agent, kind: 'read', noteSlug: slug }]);
+      return note;
+    }),
+    router.register(IPC.memory.write, ({ clientId }, path, note, { agent } = {}) =>
+      change(path, (vault) => {
+        const basedOn = read.get(clientId)?.get(noteKey(path, note.slug ?? ''));
+        const slug = vault.write(note, { basedOn, agent });
+        remember(clientId, noteKey(path, slug), note.body);
+        return { slug };
+      }),
+    ),
+    router.register(IPC.memory.supersede, (_, path, old, by) =>
+      change(path, (vault) => {
+        vault.supersede(old, by);
+        return done;
+      }),
+    ),
+    router.register(IPC.memory.archive, (_, path, slugs) =>
+      change(path, (vault) => {
+        vault.archive(textsOf(slugs));
+        return done;
+      }),
+    ),
+    router.register(IPC.memory.restore, (_, path, slug) =>
+      change(path, (vault) => {
+        vault.restore(slug);
+        return done;
+      }),
+    ),
+    router.register(IPC.memory.delete, (_, path, slugs) =>
+      change(path, async (vault) => {
+        for (const file of vault.files(textsOf(slugs))) await throwAway(core, file);
+        await vault.refresh();
+        return done;
+      }),
+    ),
+    router.register(IPC.memory.reset, (_, path) =>
+      change(path, async (vault) => {
+        await vault.reset();
+        return done;
+      }),
+    ),
+    router.register(IPC.memory.migrate, (_, toProject) => {
+      try {
+        moveVaults(stateDir, toProject);
+        // At once, so that agents never look for the notes where they were.
+        updateSettings(
+          (settings) => ({
+            ...settings,
+            memory: { ...settings.memory, storeInProject: toProject },
+          }),
+          stateDir,
+        );
+        vaults.closeAll();
+        return done;
+      } catch (error) {
+        return failure(messageOf(error));
+      }
+    }),
+  ]);
+}

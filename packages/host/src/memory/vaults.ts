@@ -1,0 +1,75 @@
+import { basename } from 'node:path';
+import { openVault, type Vault, vaultFolders } from '@brenvik/memory';
+import { IPC, messageOf, type Stop, stopAll } from '@brenvik/shared-types';
+import { loadSettings } from '@brenvik/state';
+import { watchFolder } from '../files/watchFolder';
+import type { HostCore } from '../hostCore';
+
+interface OpenVault {
+  readonly vault: Vault;
+  readonly isInProject: boolean;
+  readonly ready: Promise<unknown>;
+  readonly stop: Stop;
+}
+
+/** The vaults of the projects that someone has asked for. Each is watched from then on. */
+export function openVaults({ events, stateDir }: Pick<HostCore, 'events' | 'stateDir'>) {
+  const open = new Map<string, OpenVault>();
+
+  const changed = (projectPath: string) => events.emit(IPC.memory.changed, projectPath);
+
+  function start(projectPath: string, isInProject: boolean): OpenVault {
+    const folders = vaultFolders(stateDir, projectPath);
+    const vault = openVault(folders);
+    const look = (paths: ReadonlySet<string>) => {
+      // Every look writes the index.
+      if ([...paths].every((path) => basename(path).startsWith('index.db'))) return;
+      void lookAgain(true);
+    };
+    async function lookAgain(isChanged: boolean) {
+      try {
+        const isNew = await vault.refresh();
+        if ((isNew || isChanged) && open.get(projectPath)?.vault === vault) changed(projectPath);
+      } catch (error) {
+        console.error(`[memory] ${messageOf(error)}`);
+      }
+    }
+    const started = () => void lookAgain(false);
+    const watches = [watchFolder(folders.data, look, { started })];
+    if (isInProject) watches.push(watchFolder(folders.notes, look, { started }));
+    // What is being read meanwhile ends before the index is closed.
+    const close = () =>
+      void vault
+        .refresh()
+        .finally(vault.close)
+        .catch(() => {});
+    return { vault, isInProject, ready: vault.refresh(), stop: stopAll([close, ...watches]) };
+  }
+  function close(projectPath: string): void {
+    open.get(projectPath)?.stop();
+    open.delete(projectPath);
+  }
+
+  return {
+    changed,
+    async of(projectPath: string): Promise<Vault> {
+      const isInProject = loadSettings(stateDir).memory?.storeInProject === true;
+      let known = open.get(projectPath);
+      if (known?.isInProject !== isInProject) {
+        close(projectPath);
+        known = start(projectPath, isInProject);
+        open.set(projectPath, known);
+      }
+      await known.ready;
+      return known.vault;
+    },
+    /** The notes lie elsewhere from now on. */
+    closeAll(): void {
+      const paths = [...open.keys()];
+      paths.forEach(close);
+      paths.forEach(changed);
+    },
+    stop: () => [...open.keys()].forEach(close),
+  };
+}
+export type Vaults = ReturnType<typeof openVaults>;

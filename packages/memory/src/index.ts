@@ -1,0 +1,4 @@
+export * from './moveVaults';
+export * from './noteText';
+export * from './vault';
+export * from './vaultFolders';
