@@ -5,6 +5,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { createServer } from 'node:http';
@@ -56,7 +57,7 @@ const programs = mkdtempSync(join(tmpdir(), 'brenvik-programs-'));
 afterAll(() => rmSync(programs, { recursive: true }));
 process.env.PATH = `${programs}:${process.env.PATH}`;
 process.env.SHELL = '/bin/false';
-const { installAcpAgent } = await import('../test/agentPlayer');
+const { installAcpAgent } = await import('../test/installAcpAgent');
 const { startTestHost } = await import('../test/testHost');
 const { installProgram } = await import('./installProgram');
 const { modelParameters } = await import('./modelParameters');
@@ -209,6 +210,28 @@ test('a program of the Agent Client Protocol is found, signs in with a code, and
   ]);
 
   expect(await invoke('providers:disconnect', 'kimi')).toEqual({ success: true });
+  expect(await status()).toEqual({ connected: false, installed: true });
+});
+
+test('Cursor is found under its newer name, and works with a key or its own sign-in', async () => {
+  const folder = join(programs, 'cursor-agent');
+  await installAcpAgent(folder, false, 'agent');
+  symlinkSync(join(folder, 'agent'), join(programs, 'agent'));
+  const { invoke, stateDir } = openHost();
+  const connect = (apiKey?: string) =>
+    invoke('providers:connect', 'cursor', apiKey === undefined ? undefined : { apiKey });
+  const status = async () => rowOf(await invoke('providers:list'), 'cursor')?.status;
+  expect(await status()).toEqual({ connected: false, installed: true });
+
+  expect(await connect('wrong-key-123')).toMatchObject({ success: false });
+  expect(await connect('right-key-123')).toEqual({ success: true });
+  expect(await providerAccess(stateDir, 'cursor', '')).toEqual({ apiKey: 'right-key-123' });
+  expect(await connect('')).toEqual({ success: true });
+  expect(await status()).toEqual({ connected: false, installed: true });
+
+  expect(await connect()).toEqual({ success: true });
+  expect(await status()).toEqual({ connected: true, installed: true });
+  expect(await invoke('providers:disconnect', 'cursor')).toEqual({ success: true });
   expect(await status()).toEqual({ connected: false, installed: true });
 });
 

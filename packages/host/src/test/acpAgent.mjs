@@ -1,12 +1,16 @@
-// A program that speaks the Agent Client Protocol, as it would be installed for Kimi. A prompt in JSON is the list of its
+// A program that speaks the Agent Client Protocol, as it would be installed for Kimi or Cursor. A prompt in JSON is the list of its
 // steps: [{ "say": "…" }, { "think": "…" }, { "run": "a command" }, { "write": ["a path", "a text"] }, { "print": "…" },
-// { "exit": 1 }]. Other prompts get a greeting. It is signed in while there is a file "account" beside it.
+// { "exit": 1 }]. Other prompts get a greeting. It is signed in while there is a file "account" beside it, or with a key.
 import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
 
 const account = join(dirname(process.argv[1]), 'account');
-if (process.argv[2] === 'login') {
+const isSignedIn = () => existsSync(account) || process.env.CURSOR_API_KEY === 'right-key-123';
+const [, , command] = process.argv;
+if (command === 'status') console.log(isSignedIn() ? 'Logged in' : 'Not logged in');
+else if (command === 'logout') rmSync(account, { force: true });
+else if (command === 'login') {
   console.error('Open the device login: https://www.kimi.com/device and enter code: ABCD-1234');
   setTimeout(() => writeFileSync(account, ''), 500).ref();
 } else serve();
@@ -78,11 +82,13 @@ function serve() {
         },
       ],
     }),
+    authenticate: () => ({}),
     logout: () => rmSync(account, { force: true }) ?? {},
     'session/set_config_option': () => ({}),
     async 'session/prompt'({ prompt }) {
       isCancelled = false;
-      const text = prompt.at(-1).text;
+      // What was said before can stand in front of it.
+      const text = prompt.at(-1).text.split('\n').at(-1);
       await follow(text.startsWith('[') ? JSON.parse(text) : [{ say: 'Hello.' }]);
       return { stopReason: isCancelled ? 'cancelled' : 'end_turn' };
     },
@@ -91,7 +97,7 @@ function serve() {
     const { id, method, params, ...answer } = JSON.parse(line);
     if (method === undefined) open.get(id)?.(answer);
     else if (method === 'session/cancel') isCancelled = true;
-    else if (method === 'session/new' && !existsSync(account))
+    else if (/^(authenticate|session\/new)$/.test(method) && !isSignedIn())
       send({ id, error: { code: -32000, message: 'Authentication required' } });
     else if (ANSWERS[method]) send({ id, result: await ANSWERS[method](params) });
     else send({ id, error: { code: -32601, message: 'Method not found' } });

@@ -111,14 +111,3 @@ export function retell(events: readonly AgentEvent[]): string[] {
   }
   return lines;
 }
-
-/** Puts the scripted program of `acpAgent.mjs` on the search path as Kimi's, signed in or not. */
-export async function installAcpAgent(folder: string, isSignedIn = true): Promise<void> {
-  const agent = join(folder, 'acpAgent.mjs');
-  await copyFile(join(import.meta.dirname, 'acpAgent.mjs'), agent);
-  await writeFile(join(folder, 'kimi'), `#!/bin/sh\nexec "${process.execPath}" "${agent}" "$@"\n`);
-  await chmod(join(folder, 'kimi'), 0o755);
-  if (isSignedIn) await writeFile(join(folder, 'account'), '');
-  process.env.PATH = `${folder}:${process.env.PATH}`;
-  process.env.SHELL = '/bin/false';
-}

@@ -3,13 +3,17 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { installAcpAgent, retell, work } from '../../test/agentPlayer';
+import { retell, work } from '../../test/agentPlayer';
+import { installAcpAgent } from '../../test/installAcpAgent';
 import type { AgentEvent, AgentOrder } from '../agentOrder';
 
 // The sandbox has an empty folder for temporary files, so the project lies elsewhere.
 const base = await mkdtemp('/var/tmp/brenvik-acp-');
 const programs = await mkdtemp(join(tmpdir(), 'brenvik-acp-'));
 await installAcpAgent(programs);
+process.env.PATH = `${programs}:${process.env.PATH}`;
+// The startup files of a login shell would set another search path.
+process.env.SHELL = '/bin/false';
 afterAll(async () => {
   await Promise.all([base, programs].map((path) => rm(path, { recursive: true })));
 });
