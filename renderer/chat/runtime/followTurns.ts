@@ -5,12 +5,10 @@ import {
   isChatTurnLive,
 } from '@brenvik/shared-types';
 import { bridge } from '../../app/bridge';
-import type { ChatMessageRecord } from '../chatMessage';
 import type { ChatContext } from './chatContext';
 import type { LiveTurn } from './createThread';
-import { planFieldsFor } from './planReader';
-import { journalFields, recoverableTurns, withSnapshotTurns } from './recoveredReplies';
-import { stoppedReply } from './settledReply';
+import { recoverableTurns, withSnapshotTurns } from './recoveredReplies';
+import { journalReply, traceOf } from './settledReply';
 
 /** What an event means after the last one that was applied. A gap is applied, too, and the turn is read again. */
 export function seqDecision(last: number, seq: number): 'apply' | 'duplicate' | 'gap' {
@@ -24,7 +22,7 @@ const LOOK_AGAIN_MS = 10_000;
 const QUESTION_PATIENCE_MS = 1500;
 
 /** Follows the turns of the host: their events, and those that were under way before this page showed the chat. */
-export function followTurns({ thread, sessionId }: ChatContext) {
+export function followTurns({ thread, sessionId, setup }: ChatContext) {
   /** By request, what is to happen when a turn ends whose result comes to no call of this page. */
   const endings = new Map<string, () => void>();
   let newcomer: ReturnType<typeof setTimeout> | undefined;
@@ -111,24 +109,15 @@ export function followTurns({ thread, sessionId }: ChatContext) {
   }
 
   /** Takes the end of a turn from the journal. False when the host knows nothing of it. */
-  async function settle({ turn, replyId, stopping }: LiveTurn): Promise<boolean> {
-    const { requestId, startedAt, steps } = turn;
+  async function settle(live: LiveTurn): Promise<boolean> {
+    const { turn, replyId, stopping } = live;
     const journal = await bridge.providers.chatJournal?.(sessionId)?.catch(() => []);
-    const entry = journal?.find((one) => one.requestId === requestId);
-    thread.changeMessage(replyId, (reply) => {
-      const ended: ChatMessageRecord = {
-        ...reply,
-        trace: { startedAt, steps, endedAt: Date.now() },
-        ...(entry && journalFields(entry)),
-      };
-      const isStopped = stopping.signal.aborted || entry?.errorKind === 'cancelled';
-      if (isStopped) return stoppedReply(ended);
-      if (ended.planStep) return ended;
-      const written = planFieldsFor({ ...ended, mode: turn.permissionMode });
-      const { planState } = reply;
-      const keepsState = planState && planState !== 'observing';
-      return { ...ended, ...written, ...(written.plan && keepsState && { planState }) };
-    });
+    const entry = journal?.find(({ requestId }) => requestId === turn.requestId);
+    thread.changeMessage(replyId, (reply) =>
+      entry
+        ? journalReply(reply, { entry, turn, isStopped: stopping.signal.aborted, chat: setup() })
+        : { ...reply, trace: traceOf(turn) },
+    );
     return entry !== undefined;
   }
 

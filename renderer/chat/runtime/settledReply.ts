@@ -1,5 +1,7 @@
 import {
+  type ChatJournalEntry,
   type ChatSnapshotTurn,
+  type ChatTrace,
   type ChatTurnMode,
   type ChatTurnResult,
   foldChatTurn,
@@ -27,7 +29,7 @@ interface TurnEnd {
 }
 
 /** The steps as they are stored. File changes are shown from the patch. */
-const traceOf = (startedAt: number, steps: readonly TraceActivityStep[]) => ({
+export const traceOf = ({ startedAt, steps }: ChatSnapshotTurn): ChatTrace => ({
   startedAt,
   endedAt: Date.now(),
   steps: steps.map(({ edit: _edit, ...step }) => step),
@@ -52,9 +54,9 @@ export function stoppedReply(reply: ChatMessageRecord): ChatMessageRecord {
 
 /** After a stop, the page hears no more events. The result still has the last words. */
 function wholeText({ turn, result }: TurnEnd): Pick<ChatMessageRecord, 'content' | 'segments'> {
-  const { content, segments } = result.content.startsWith(turn.content)
-    ? foldChatTurn(turn, { kind: 'text', text: result.content.slice(turn.content.length) })
-    : turn;
+  const isMore = result.content.startsWith(turn.content) && result.content !== turn.content;
+  const text = result.content.slice(turn.content.length);
+  const { content, segments } = isMore ? foldChatTurn(turn, { kind: 'text', text }) : turn;
   return { content, segments: content ? segments : undefined };
 }
 
@@ -68,7 +70,7 @@ export function settledReply(
   const streamed = wholeText(end);
   const common: ChatMessageRecord = {
     ...{ ...reply, ...streamed, proposal, changed, changedPatch, checkpoint },
-    trace: traceOf(turn.startedAt, turn.steps),
+    trace: traceOf(turn),
     worktreePath: result.worktreePath ?? chat.cwd,
   };
   if (isStopped) return { reply: stoppedReply(common), outcome: 'cancelled' };
@@ -89,13 +91,15 @@ export function settledReply(
   const plan = planFieldsFor({ content, mode });
   const hasSteps = Boolean(plan.plan?.length || reply.plan?.length);
   const lacksPlan = mode === 'plan' && !hasSteps;
+  const isDecided = reply.planState && reply.planState !== 'observing';
+  const planState = isDecided ? reply.planState : 'pending';
   return {
     reply: {
       ...common,
       content,
       segments: content === streamed.content ? streamed.segments : undefined,
       ...plan,
-      ...(mode === 'plan' && hasSteps && { planState: 'pending' }),
+      ...(mode === 'plan' && hasSteps && { planState }),
       requestedAction,
       providerId: result.providerId ?? chat.providerId,
       modelId: result.modelId ?? chat.modelId,
@@ -105,6 +109,23 @@ export function settledReply(
     },
     outcome: proposal || requestedAction ? 'awaiting-approval' : 'completed',
   };
+}
+
+/** The reply to a turn whose result came to another page, or to none. */
+export function journalReply(
+  reply: ChatMessageRecord,
+  {
+    entry,
+    turn,
+    ...end
+  }: Pick<TurnEnd, 'turn' | 'chat' | 'isStopped'> & { entry: ChatJournalEntry },
+): ChatMessageRecord {
+  const isStopped = end.isStopped || entry.errorKind === 'cancelled';
+  const result = { ...entry, sessionId: '', success: !entry.error };
+  const mode = entry.permissionMode ?? 'ask-before-change';
+  const settled = settledReply(reply, { ...end, result, turn, mode, isStopped }).reply;
+  // Here the host itself has ended, and says so. The agent's program is not to blame.
+  return entry.errorKind === 'killed' ? { ...settled, error: entry.error } : settled;
 }
 
 /** How a turn counts whose result came by way of the journal. */
