@@ -12,8 +12,9 @@ export async function chatAgent() {
   if (position < 0) return {};
   process.argv.splice(position, 1);
   const { tsImport } = await import('tsx/esm/api');
-  const { connectChatAgent } = await tsImport('../tests/support/chatAgent.ts', import.meta.url);
+  const agent = await tsImport('../tests/support/chatAgent.ts', import.meta.url);
   const stateDir = join(homedir(), '.brenvik-dev-chat-agent');
-  await connectChatAgent(stateDir);
+  // A second start hands its folder to the running app, which has an agent.
+  if (!(await agent.hasChatAgent(stateDir))) await agent.connectChatAgent(stateDir);
   return { BRENVIK_DEV: '1', BRENVIK_PROFILE: 'chat-agent', BRENVIK_STATE_DIR: stateDir };
 }

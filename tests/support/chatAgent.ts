@@ -22,6 +22,10 @@ export async function connectChatAgent(
   return model;
 }
 
+export async function hasChatAgent(stateDir: string): Promise<boolean> {
+  return (await localProvider(stateDir).models()).some(({ id }) => id === 'loopback');
+}
+
 /** Starts the app with a project and an agent that answers, signed in. */
 export async function startChatApp(
   home: Home,
