@@ -4,14 +4,14 @@ import { fileURLToPath } from 'node:url';
 const here = fileURLToPath(new URL('.', import.meta.url));
 
 /**
- * The service as Node runs it: `dist/index.js`. One whole file, replaced at once: a service may be running from the old
- * one, and another may start at this moment. Native packages stay in node_modules.
+ * The service as Node runs it, `dist/index.js`, and the tool server that agents start, `dist/memoryTools.js`. Each is one
+ * whole file, replaced at once: a service may be running from the old one, and another may start at this moment. Native packages stay in node_modules.
  */
 export async function build() {
   const esbuild = await import('esbuild');
   const { outputFiles } = await esbuild.build({
     absWorkingDir: here,
-    entryPoints: { index: 'src/main.ts' },
+    entryPoints: { index: 'src/main.ts', memoryTools: '../memory/src/toolServer.ts' },
     outdir: 'dist',
     write: false,
     bundle: true,

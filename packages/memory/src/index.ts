@@ -1,3 +1,4 @@
+export * from './agentNames';
 export * from './moveVaults';
 export * from './noteText';
 export * from './vault';

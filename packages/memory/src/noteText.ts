@@ -14,7 +14,12 @@ export interface NoteText extends NoteFields {
   readonly body: string;
 }
 
-export const NOTE_TYPES: readonly NoteType[] = ['decision', 'gotcha', 'convention', 'insight'];
+export const NOTE_TYPES = [
+  'decision',
+  'gotcha',
+  'convention',
+  'insight',
+] as const satisfies readonly NoteType[];
 export const noteTypeOf = (value: unknown): NoteType =>
   NOTE_TYPES.find((type) => type === value) ?? 'insight';
 

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { moveVaults, type Vault } from '@brenvik/memory';
 import {
   done,
@@ -11,6 +12,8 @@ import {
 import { updateSettings } from '@brenvik/state';
 import { throwAway } from '../files/throwAway';
 import type { HostCore } from '../hostCore';
+import { changeRegistration, registrationStatus } from './registration';
+import { toolServerCall } from './toolServer';
 import { openVaults } from './vaults';
 
 /** What agents and people have learned about each project, as notes. */
@@ -36,6 +39,17 @@ export function startMemory(core: HostCore): Stop {
       return { success: true, ...answer };
     } catch (error) {
       return failure(messageOf(error));
+    }
+  }
+  /** Only one of the two programs may be registered when it fails, so the status is told in every case. */
+  function register(isWanted: boolean) {
+    try {
+      const call = isWanted ? toolServerCall(stateDir) : undefined;
+      if (isWanted && !call) throw new Error('The tool server is missing. Build Brenvik first.');
+      changeRegistration(homedir(), call);
+      return { success: true as const, status: registrationStatus(homedir()) };
+    } catch (error) {
+      return { ...failure(messageOf(error)), status: registrationStatus(homedir()) };
     }
   }
   const textsOf = (list: readonly string[]) => list.filter((one) => typeof one === 'string');
@@ -101,6 +115,9 @@ export function startMemory(core: HostCore): Stop {
         return done;
       }),
     ),
+    router.register(IPC.memory.cliStatus, () => registrationStatus(homedir())),
+    router.register(IPC.memory.cliRegister, () => register(true)),
+    router.register(IPC.memory.cliUnregister, () => register(false)),
     router.register(IPC.memory.migrate, (_, toProject) => {
       try {
         moveVaults(stateDir, toProject);
