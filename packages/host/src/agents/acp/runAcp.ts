@@ -16,6 +16,8 @@ import { optionOf } from './acpSession';
 const MOST_REFUSALS = 10;
 /** After a turn, some programs still think about what the user could ask next. */
 const PATIENCE_AT_END = { ...PATIENCE, stepMs: 1500 };
+/** Some programs ask a busy server again for minutes, and say nothing. */
+const QUIET_MS = 60_000;
 
 /** Events that come without a message of the program. */
 function createOutbox() {
@@ -151,6 +153,13 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
     }
   }
 
+  const quiet = setTimeout(() => {
+    if (requests.waiting() !== 'model') return;
+    const delta = `${name} has said nothing for a minute. The model may be busy.`;
+    outbox.add({ kind: 'activity', phase: 'thinking', begin: true });
+    outbox.add({ kind: 'activity', phase: 'thinking', delta });
+  }, QUIET_MS);
+
   signal.addEventListener('abort', stop, { once: true });
   if (signal.aborted) stop();
   try {
@@ -170,6 +179,7 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
       yield* outbox.take();
       if (!heard) continue;
       if (heard.done) break;
+      quiet.refresh();
       const { id, method } = heard.value;
       const params = recordOf(heard.value.params);
       if (method === undefined) client.settle(heard.value);
@@ -192,6 +202,7 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
     if (signal.aborted) return CANCELLED;
     return end ?? failureOfProgram(name, left);
   } finally {
+    clearTimeout(quiet);
     signal.removeEventListener('abort', stop);
     requests.withdrawAll();
     running.stop();
