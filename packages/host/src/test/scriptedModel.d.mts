@@ -1,6 +1,8 @@
 export interface ScriptedAnswer {
   readonly text?: string;
   readonly thinking?: string;
+  /** OpenRouter's form of thoughts. */
+  readonly reasoningDetails?: readonly object[];
   readonly tools?: readonly { readonly name: string; readonly input: unknown }[];
   readonly delay?: number;
   readonly cut?: boolean;

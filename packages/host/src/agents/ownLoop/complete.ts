@@ -4,6 +4,7 @@ import type { AgentFailure, ProviderAccess } from '../agentOrder';
 import { failed } from '../failures';
 import { linesOf } from '../program/linesOf';
 import { type Message, recordOf } from '../program/startProgram';
+import { createThoughts } from './thoughts';
 
 export interface ToolCall {
   readonly id: string;
@@ -13,6 +14,8 @@ export interface ToolCall {
 export interface Completion {
   readonly success: true;
   readonly text: string;
+  /** Fields that belong to the model's message when it is sent back. */
+  readonly thoughts: Message;
   readonly calls: readonly ToolCall[];
   readonly promptTokens: number;
   readonly outputTokens: number;
@@ -64,6 +67,7 @@ export async function* complete(
   const silence = new AbortController();
   const patience = setTimeout(() => silence.abort(), SILENCE_MS);
   const calls: { id: string; name: string; arguments: string }[] = [];
+  const thoughts = createThoughts();
   let text = '';
   let usage: Message = {};
   let finish: unknown;
@@ -90,7 +94,7 @@ export async function* complete(
       const choice = recordOf(Array.isArray(chunk.choices) ? chunk.choices[0] : undefined);
       finish = choice.finish_reason ?? finish;
       const delta = recordOf(choice.delta);
-      const thought = textOf(delta.reasoning_content) || textOf(delta.reasoning);
+      const thought = thoughts.add(delta);
       if (thought) yield { kind: 'thought', text: thought };
       const piece = textOf(delta.content);
       text += piece;
@@ -113,6 +117,7 @@ export async function* complete(
     return {
       success: true,
       text,
+      thoughts: thoughts.fields(),
       // Some servers send no ids, but want them back.
       calls: calls
         .filter(Boolean)

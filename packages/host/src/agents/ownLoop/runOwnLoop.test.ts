@@ -87,6 +87,29 @@ test.each([
   );
 });
 
+test('thoughts before a call go back with its result, in the form of their server', async () => {
+  const written = { type: 'reasoning.text', index: 0 };
+  const sealed = { type: 'reasoning.encrypted', index: 0, data: 'c2VhbGVk' };
+  const reasoningDetails = [
+    { ...written, text: 'I ' },
+    { ...written, text: 'look.', signature: null },
+    { ...written, signature: 'c2ln' },
+    ...[sealed, sealed],
+  ];
+  const look = call('List', {});
+  const { requests } = await answerWith(
+    [{ ...look, thinking: 'I list the files first.' }, { ...look, reasoningDetails }, done],
+    { providerId: 'openrouter', parameters: { effort: 'high' } },
+  );
+  const { reasoning, messages } = requests.at(-1)?.body ?? {};
+  expect(reasoning).toEqual({ effort: 'high' });
+  expect(requests.at(-1)?.headers.authorization).toBe('Bearer made-up');
+  expect((messages as object[]).filter((message) => 'tool_calls' in message)).toMatchObject([
+    { reasoning_content: 'I list the files first.' },
+    { reasoning_details: [{ ...written, text: 'I look.', signature: 'c2ln' }, sealed, sealed] },
+  ]);
+});
+
 test('a refused command does not run, and the model hears so', async () => {
   const ask = async () => false;
   const script = [call('Bash', { command: 'touch made' }), done];

@@ -152,7 +152,7 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
       const answer = yield* ask();
       yield* endSuggestions(answer.success && !answer.isCut);
       if (!answer.success) return answer;
-      const { text, calls, promptTokens, outputTokens } = answer;
+      const { text, thoughts, calls, promptTokens, outputTokens } = answer;
       yield {
         ...{ kind: 'usage', promptTokens, inputTokens: promptTokens, outputTokens },
         ...promptCharsOf(),
@@ -166,7 +166,7 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
         type: 'function',
         function: { name, arguments: given },
       }));
-      conversation.push({ role: 'assistant', content: text, tool_calls: made });
+      conversation.push({ role: 'assistant', content: text, ...thoughts, tool_calls: made });
       for (const call of calls) {
         if (signal.aborted) return CANCELLED;
         conversation.push(yield* use(call));
