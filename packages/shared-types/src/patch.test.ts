@@ -7,7 +7,7 @@ test('a patch is split into the sections of its files', () => {
     ...['diff --git "a/\\303\\251" "b/\\303\\251"', '+lost', 'diff --git a/x b/x', '+3', ''],
   ].join('\n');
   expect([...splitPatchByFile(patch)]).toEqual([
-    ['x', 'diff --git a/x b/x\n+3\n\n'],
+    ['x', 'diff --git a/x b/x\n+3\n'],
     ['new name', 'diff --git a/old name b/new name\n+2\n'],
   ]);
 });

@@ -21,7 +21,8 @@ export function splitPatchByFile(patch: string): Map<string, string> {
   const close = () => {
     if (path) sections.set(path, `${lines.join('\n')}\n`);
   };
-  for (const line of patch.split('\n')) {
+  // After the line feed of the last line comes no other line.
+  for (const line of patch.replace(/\n$/, '').split('\n')) {
     if (line.startsWith(FILE_HEADER)) {
       close();
       path = /^diff --git a\/.+? b\/(.+)$/s.exec(line)?.[1] ?? '';

@@ -227,7 +227,7 @@ test('some files of a change are kept, and those that were edited since are name
   expect(kept?.proposal).toBeUndefined();
   expect(kept?.appliedChange).toMatchObject({
     files: [file('a.md'), file('c.md')],
-    patch: 'diff --git a/a.md b/a.md\n+a.md\ndiff --git a/c.md b/c.md\n+c.md\n\n',
+    patch: 'diff --git a/a.md b/a.md\n+a.md\ndiff --git a/c.md b/c.md\n+c.md\n',
     preImages: { 'a.md': 'old', 'c.md': 'old' },
     postHashes: { 'a.md': 'hash', 'c.md': 'hash' },
   });
