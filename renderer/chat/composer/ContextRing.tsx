@@ -99,7 +99,9 @@ export function ContextRing({ chat, chatId, setup, summary }: ContextRingProps) 
         <i
           className="ring"
           data-tone={share !== undefined && share > HIGH ? 'danger' : undefined}
-          style={{ '--value': share === undefined ? 0 : Math.max(share, 0.02) } as CSSProperties}
+          style={
+            { '--value': percent === undefined ? 0 : Math.max(percent, 2) / 100 } as CSSProperties
+          }
         />
       </span>
     </Tooltip>

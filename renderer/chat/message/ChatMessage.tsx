@@ -9,6 +9,7 @@ import { EditBox } from './EditBox';
 import { MessageImages, ReferencedFiles } from './MessageFiles';
 import { showsTurnActions } from './messageRules';
 import type { ChatMessageProps } from './props';
+import { SentText } from './SentText';
 import { TurnFailure } from './TurnFailure';
 import { TurnFoot } from './TurnFoot';
 import { TurnTrace } from './TurnTrace';
@@ -57,7 +58,7 @@ function Question({ message, editing, editDraft, actions, ...props }: ChatMessag
         <div className="bubble" dir="auto">
           <MessageImages attachments={attachments} />
           <ReferencedFiles paths={contextPaths} />
-          {text}
+          {text && <SentText text={text} />}
         </div>
       )}
       {editing && <EditBox messageId={id} draft={editDraft} actions={actions} />}
