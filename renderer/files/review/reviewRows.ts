@@ -41,13 +41,20 @@ export interface ArrangedFiles {
 }
 export function arrangeFiles(files: readonly ChangedFile[], filter: string): ArrangedFiles {
   const wanted = filter.trim().toLowerCase();
-  const matching = files.filter(({ path }) => path.toLowerCase().includes(wanted));
-  const settled = matching.filter((file) => !isConflicted(file));
-  return {
-    conflicted: matching.filter(isConflicted),
-    staged: settled.filter(isStaged),
-    changes: settled.filter(hasWorkingChange),
-  };
+  const conflicted: ChangedFile[] = [];
+  const staged: ChangedFile[] = [];
+  const changes: ChangedFile[] = [];
+  // One pass, because there may be tens of thousands, and somebody waits for the first row.
+  for (const file of files) {
+    if (wanted && !file.path.toLowerCase().includes(wanted)) continue;
+    if (isConflicted(file)) {
+      conflicted.push(file);
+      continue;
+    }
+    if (isStaged(file)) staged.push(file);
+    if (hasWorkingChange(file)) changes.push(file);
+  }
+  return { conflicted, staged, changes };
 }
 
 export type ReviewRow = { readonly id: string } & (
@@ -116,32 +123,32 @@ function sideRows(side: ReviewSide, files: readonly ChangedFile[], shown: Shown)
     if (inFolder) inFolder.push(file);
     else folders.set(dir, [file]);
   }
-  return [
-    head,
-    ...[...folders].flatMap(([folder, inFolder]): ReviewRow[] => {
-      const key = reviewRowKey(side, folder);
-      const isFolderOpen = !shown.collapsed.has(key);
-      const count = inFolder.length;
-      const row = { id: `§folder:${key}`, kind: 'folder', key, folder, count } as const;
-      return [
-        { ...row, isOpen: isFolderOpen },
-        ...(isFolderOpen ? fileRows(side, inFolder, shown.open) : []),
-      ];
-    }),
-  ];
+  const rows: ReviewRow[] = [head];
+  for (const [folder, inFolder] of folders) {
+    const key = reviewRowKey(side, folder);
+    const isFolderOpen = !shown.collapsed.has(key);
+    const count = inFolder.length;
+    rows.push({ id: `§folder:${key}`, kind: 'folder', key, folder, count, isOpen: isFolderOpen });
+    // Not as arguments of one call: a folder may hold more files than a call takes.
+    if (isFolderOpen) for (const row of fileRows(side, inFolder, shown.open)) rows.push(row);
+  }
+  return rows;
 }
 
-const fileRows = (
+function fileRows(
   side: ReviewSide,
   files: readonly ChangedFile[],
   open: ReadonlySet<string>,
-): ReviewRow[] =>
-  files.flatMap((file) => {
+): readonly ReviewRow[] {
+  const rows: ReviewRow[] = [];
+  for (const file of files) {
     const key = reviewRowKey(side, file.path);
     const isOpen = open.has(key);
-    const row: ReviewRow = { id: `§file:${key}`, kind: 'file', key, side, file, isOpen };
-    return isOpen ? [row, { id: `§diff:${key}`, kind: 'diff', key }] : [row];
-  });
+    rows.push({ id: `§file:${key}`, kind: 'file', key, side, file, isOpen });
+    if (isOpen) rows.push({ id: `§diff:${key}`, kind: 'diff', key });
+  }
+  return rows;
+}
 
 export const isUntracked = ({ working }: ChangedFile) => working === '?';
 

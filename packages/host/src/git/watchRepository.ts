@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import type { GitStateChange, Stop } from '@brenvik/shared-types';
@@ -26,11 +27,14 @@ const IGNORED = [
 ];
 
 /** A folder without a repository may get one. */
-async function gitFolders(folder: string): Promise<readonly [own: string, common: string]> {
+async function gitFolders(folder: string) {
   const found = await findRepository(folder);
-  if (found.success) return [found.repository.gitDir, found.repository.commonDir];
+  if (found.success) {
+    const { gitDir: own, commonDir: common } = found.repository;
+    return { own, common, wasThere: true };
+  }
   const expected = join(await realpath(folder).catch(() => folder), '.git');
-  return [expected, expected];
+  return { own: expected, common: expected, wasThere: false };
 }
 
 /** Tells what changed in the repository that a folder is in, whoever did it. It costs a handful of watched folders. */
@@ -50,10 +54,12 @@ export function watchRepository(folder: string, changed: (kinds: readonly Kind[]
     };
     stops.push(watchFolder(gitFolder, tell, { ignore: IGNORED }));
   }
-  void gitFolders(folder).then(([own, common]) => {
+  void gitFolders(folder).then(({ own, common, wasThere }) => {
     if (stopped) return;
     watch(own, own === common ? ALL : ['head', 'index', 'merge']);
     if (own !== common) watch(common, COMMON);
+    // It was made while git looked for it, so no watch tells of it.
+    if (!wasThere && existsSync(own)) changed(ALL);
   });
   return () => {
     stopped = true;
