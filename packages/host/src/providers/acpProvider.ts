@@ -1,7 +1,7 @@
 import { failure, GEMINI_MODELS_URL, type ProviderAuthMethod, textOf } from '@brenvik/shared-types';
-import { listOf } from '../agents/acp/acpCall';
 import { ACP_PROGRAMS } from '../agents/acp/acpPrograms';
 import { findProgram } from '../agents/program/findProgram';
+import { listOf } from '../agents/told';
 import { askAcp, readAcpAccount } from './askAcp';
 import { askApi, checkKey } from './askApi';
 import { ACCOUNT_FRESH_MS, createProgramAccount } from './programAccount';

@@ -1,7 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type ModelInfo, type ModelParameter, textOf } from '@brenvik/shared-types';
-import { listOf } from '../agents/acp/acpCall';
 import {
   type AcpClient,
   AcpError,
@@ -13,6 +12,7 @@ import { ACP_PROGRAMS } from '../agents/acp/acpPrograms';
 import { optionOf } from '../agents/acp/acpSession';
 import { findProgram } from '../agents/program/findProgram';
 import { type Message, recordOf, startProgram } from '../agents/program/startProgram';
+import { listOf } from '../agents/told';
 import type { ProgramAccount } from './programAccount';
 
 /** Some need seconds to start. Pages wait half a minute for models. */

@@ -238,12 +238,15 @@ test('Cursor is found under its newer name, and works with a key or its own sign
 test('a slow program keeps nobody from working with the others, and follows with a notice', async () => {
   await installAcpAgent(programs);
   const kimi = join(programs, 'kimi');
-  writeFileSync(kimi, readFileSync(kimi, 'utf8').replace('exec', 'sleep 2.5; exec'));
+  const gate = join(programs, 'gate');
+  const slow = `while [ ! -e "${gate}" ]; do sleep 0.1; done; exec`;
+  writeFileSync(kimi, readFileSync(kimi, 'utf8').replace('exec', slow));
   writeFileSync(account, '');
   const { invoke, heard } = openHost();
   const ids = async () =>
     new Set((await invoke('providers:listConnectedModels')).map(({ providerId }) => providerId));
   expect(await ids()).toEqual(new Set(['anthropic']));
+  writeFileSync(gate, '');
   const notice = { channel: 'providers:modelsChanged', args: ['kimi'] };
   await vi.waitFor(() => expect(heard).toContainEqual(expect.objectContaining(notice)), 10_000);
   expect(await ids()).toEqual(new Set(['anthropic', 'kimi']));

@@ -90,17 +90,21 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
   async function connected(): Promise<readonly KnownProvider[]> {
     const found = new Set<KnownProvider>();
     let isAnswered = false;
+    let tellFirst = () => {};
+    const first = new Promise<void>((resolve) => {
+      tellFirst = resolve;
+    });
     async function look(known: KnownProvider): Promise<void> {
       if (!(await known.status.get()).connected) return;
       found.add(known);
+      tellFirst();
       if (isAnswered) events.emit(IPC.providerModels.changed, known.provider.id);
     }
     const isKnown = ({ provider }: KnownProvider) => lists.isKnown(provider);
     const known = [...all.values()].filter(isKnown).map(look);
-    const others = Promise.all([...all.values()].filter((one) => !isKnown(one)).map(look));
+    const others = [...all.values()].filter((one) => !isKnown(one)).map(look);
     await Promise.all(known);
-    await Promise.race([others, wait(PATIENCE_MS)]);
-    if (found.size === 0) await others;
+    await Promise.race([Promise.all(others), Promise.all([first, wait(PATIENCE_MS)])]);
     isAnswered = true;
     return [...all.values()].filter((one) => found.has(one));
   }

@@ -2,9 +2,9 @@ import { relative } from 'node:path';
 import type { TraceEdit } from '@brenvik/shared-types';
 import type { AgentAction } from '../mayAct';
 import { type Message, recordOf } from '../program/startProgram';
+import { listOf } from '../told';
 import { clipEdit } from '../traceEdit';
 
-export const listOf = (value: unknown) => (Array.isArray(value) ? value.map(recordOf) : []);
 export const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
 
 /** The names by which pages know the tools. */

@@ -1,26 +1,19 @@
 import { isDeepStrictEqual } from 'node:util';
-import type { PlanStep, TraceEdit } from '@brenvik/shared-types';
+import type { TraceEdit } from '@brenvik/shared-types';
 import type { AgentEvent } from '../agentOrder';
 import { type Message, recordOf } from '../program/startProgram';
 import { createReplyText } from '../replyText';
+import { listOf, numberOf, taskStatus } from '../told';
 import {
   type AcpCall,
   contentText,
   detailOf,
   editOf,
-  listOf,
   mergeCall,
   resultOf,
   textOf,
   toolOf,
 } from './acpCall';
-
-const STATUS: Readonly<Record<string, PlanStep['status']>> = {
-  pending: 'pending',
-  in_progress: 'active',
-  completed: 'done',
-};
-const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 
 /** How much of a command's output is kept for its end. */
 const MOST_CHARS = 40_000;
@@ -198,7 +191,7 @@ export function createAcpEvents(
         case 'plan': {
           const steps = listOf(update.entries).map(({ content, status }) => ({
             title: String(content),
-            status: STATUS[String(status)] ?? 'pending',
+            status: taskStatus(status),
           }));
           return steps.length > 0 ? [{ kind: 'tasks', steps }] : [];
         }

@@ -5,16 +5,8 @@ import { isInFolder, type Verdict } from '../mayAct';
 import { type Message, recordOf, type Waiting } from '../program/startProgram';
 import { createQuestions } from '../questions';
 import { hasSandbox } from '../sandbox';
-import {
-  type AcpCall,
-  actionOf,
-  commandOf,
-  detailOf,
-  listOf,
-  pathsOf,
-  textOf,
-  toolOf,
-} from './acpCall';
+import { listOf } from '../told';
+import { type AcpCall, actionOf, commandOf, detailOf, pathsOf, textOf, toolOf } from './acpCall';
 import { type AcpClient, FAILED, NO_METHOD } from './acpClient';
 import type { AcpEvents } from './acpEvents';
 import type { AcpProgram } from './acpPrograms';

@@ -1,5 +1,5 @@
 import type { Message } from '../program/startProgram';
-import { listOf } from './acpCall';
+import { listOf } from '../told';
 
 /** One of the choices that a session offers: its model, or how long that thinks. */
 export const optionOf = (session: Message, category: string): Message | undefined =>

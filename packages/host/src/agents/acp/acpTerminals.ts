@@ -4,7 +4,8 @@ import { runCommand } from '../ownLoop/runCommand';
 import { endProcessesOf, newRun } from '../program/runProcesses';
 import type { Message } from '../program/startProgram';
 import { quoted, sandboxedCommand } from '../sandbox';
-import { listOf, textOf } from './acpCall';
+import { listOf } from '../told';
+import { textOf } from './acpCall';
 
 interface Terminal {
   readonly ended: Promise<object>;

@@ -4,7 +4,7 @@ import { CANCELLED, failed, failureOfProgram } from '../failures';
 import { findProgram } from '../program/findProgram';
 import { type Message, PATIENCE, recordOf, startProgram } from '../program/startProgram';
 import { promptOf } from '../prompt';
-import { listOf } from './acpCall';
+import { listOf } from '../told';
 import { AcpError, createAcpClient, SIGNED_OUT } from './acpClient';
 import { createAcpEvents } from './acpEvents';
 import { failureOfRequest, failureOfText } from './acpFailure';

@@ -1,6 +1,7 @@
 import type { AgentEvent } from '../agentOrder';
 import { type Message, recordOf } from '../program/startProgram';
 import { createReplyText } from '../replyText';
+import { listOf, numberOf } from '../told';
 import { createClaudeTasks } from './claudeTasks';
 import { detailOf, madeEdit, plannedEdit, TASK_TOOLS, toolName } from './claudeTools';
 
@@ -8,9 +9,6 @@ interface ToolCall {
   readonly tool: string;
   readonly input: Message;
 }
-
-const listOf = (value: unknown) => (Array.isArray(value) ? value.map(recordOf) : []);
-const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 
 function promptSize(usage: Message): number {
   const { input_tokens, cache_read_input_tokens, cache_creation_input_tokens } = usage;

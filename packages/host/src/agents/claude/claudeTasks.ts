@@ -1,11 +1,6 @@
 import type { PlanStep } from '@brenvik/shared-types';
 import { type Message, recordOf } from '../program/startProgram';
-
-const STATUS: Readonly<Record<string, PlanStep['status']>> = {
-  pending: 'pending',
-  in_progress: 'active',
-  completed: 'done',
-};
+import { taskStatus } from '../told';
 
 /** The program tells single changes to its list of tasks. Older versions tell the whole list. */
 export function createClaudeTasks() {
@@ -17,7 +12,7 @@ export function createClaudeTasks() {
       if (tool === 'TodoWrite' && Array.isArray(input.todos)) {
         tasks.clear();
         for (const [index, todo] of input.todos.map(recordOf).entries()) {
-          const status = STATUS[String(todo.status)] ?? 'pending';
+          const status = taskStatus(todo.status);
           tasks.set(String(index), { title: String(todo.content), status });
         }
       } else if (tool === 'TaskCreate') {
@@ -30,7 +25,8 @@ export function createClaudeTasks() {
         if (input.status === 'deleted') tasks.delete(id);
         else if (task) {
           const title = typeof input.subject === 'string' ? input.subject : task.title;
-          tasks.set(id, { ...task, title, status: STATUS[String(input.status)] ?? task.status });
+          const status = input.status === undefined ? task.status : taskStatus(input.status);
+          tasks.set(id, { ...task, title, status });
         }
       } else return undefined;
       return [...tasks.values()];

@@ -1,17 +1,10 @@
 import { relative } from 'node:path';
-import type { PlanStep, TraceActivityEvent } from '@brenvik/shared-types';
+import type { TraceActivityEvent } from '@brenvik/shared-types';
 import type { AgentEvent } from '../agentOrder';
 import { type Message, recordOf } from '../program/startProgram';
 import { createReplyText } from '../replyText';
+import { listOf, numberOf, taskStatus } from '../told';
 import { clipEdit } from '../traceEdit';
-
-const STATUS: Readonly<Record<string, PlanStep['status']>> = {
-  pending: 'pending',
-  inProgress: 'active',
-  completed: 'done',
-};
-const listOf = (value: unknown) => (Array.isArray(value) ? value.map(recordOf) : []);
-const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 
 type Step = Omit<TraceActivityEvent, 'phase'>;
 
@@ -161,7 +154,7 @@ export function createCodexEvents(folder: string) {
           if (isDelegated) return [];
           const steps = listOf(params.plan).map(({ step, status }) => ({
             title: String(step),
-            status: STATUS[String(status)] ?? 'pending',
+            status: taskStatus(status),
           }));
           return [{ kind: 'tasks', steps }];
         }

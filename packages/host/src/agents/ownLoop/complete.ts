@@ -4,6 +4,7 @@ import type { AgentFailure, ProviderAccess } from '../agentOrder';
 import { failed } from '../failures';
 import { linesOf } from '../program/linesOf';
 import { type Message, recordOf } from '../program/startProgram';
+import { numberOf } from '../told';
 import { createThoughts } from './thoughts';
 
 export interface ToolCall {
@@ -30,7 +31,6 @@ export interface CompletionPiece {
 const SILENCE_MS = 10 * 60_000;
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-const numberOf = (value: unknown) => (typeof value === 'number' ? value : 0);
 
 function failureOf(status: number, told: unknown): AgentFailure {
   const error = recordOf(told);
