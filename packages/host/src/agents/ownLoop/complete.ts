@@ -66,7 +66,8 @@ export async function* complete(
 ): AsyncGenerator<CompletionPiece, Completion | AgentFailure, void> {
   const silence = new AbortController();
   const patience = setTimeout(() => silence.abort(), SILENCE_MS);
-  const calls: { id: string; name: string; arguments: string }[] = [];
+  /** By the positions that the server gives them, which can be any numbers. */
+  const calls = new Map<number, { id: string; name: string; arguments: string }>();
   const thoughts = createThoughts();
   let text = '';
   let usage: Message = {};
@@ -102,9 +103,9 @@ export async function* complete(
       for (const [position, part] of (Array.isArray(delta.tool_calls) ? delta.tool_calls : [])
         .map(recordOf)
         .entries()) {
-        const index = typeof part.index === 'number' ? part.index : calls.length + position;
-        const call = calls[index] ?? { id: '', name: '', arguments: '' };
-        calls[index] = call;
+        const index = typeof part.index === 'number' ? part.index : calls.size + position;
+        const call = calls.get(index) ?? { id: '', name: '', arguments: '' };
+        calls.set(index, call);
         const made = recordOf(part.function);
         call.id ||= textOf(part.id);
         call.name ||= textOf(made.name);
@@ -119,16 +120,17 @@ export async function* complete(
       text,
       thoughts: thoughts.fields(),
       // Some servers send no ids, but want them back.
-      calls: calls
-        .filter(Boolean)
-        .map((call, index) => ({ ...call, id: call.id || `call_${index}` })),
+      calls: [...calls.values()].map((call, index) => ({
+        ...call,
+        id: call.id || `call_${index}`,
+      })),
       promptTokens: numberOf(usage.prompt_tokens),
       outputTokens: numberOf(usage.completion_tokens),
       isCut: finish === 'length',
     };
   } catch {
     if (silence.signal.aborted) return failed('timeout', 'The model no longer answered.');
-    const isUnderWay = text !== '' || calls.length > 0;
+    const isUnderWay = text !== '' || calls.size > 0;
     return failed(
       'network',
       isUnderWay ? 'The connection to the model was lost.' : `No server answers at ${url}.`,
