@@ -49,8 +49,7 @@ export function CodeBlock({ code, language, file, root, isLive }: CodeBlockProps
           {copied === 'copied' ? 'Copied' : 'Copy'}
         </Button>
       </figcaption>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: long lines scroll with the arrow keys */}
-      <pre id={id} tabIndex={0} dir="ltr">
+      <pre id={id} dir="ltr">
         {runs ? <ColoredCode {...{ code, runs, isCut }} /> : <PlainCode code={code} />}
       </pre>
       {isLong && (

@@ -109,11 +109,15 @@ test('nothing is wider than its column', async () => {
   expect(prose?.scrollWidth).toBe(320);
 });
 
-test('the keyboard reaches links, code and tables', async () => {
-  const content = '[a link](https://example.com)\n\n| a |\n|---|\n| b |\n\n```\ncode\n```';
+test('the keyboard reaches links and buttons, and code only when it scrolls', async () => {
+  const code = (text: string) => `\`\`\`\n${text}\n\`\`\`\n\n`;
+  const content = `[a link](https://example.com)\n\n${code('short')}${code('long '.repeat(400))}`;
   const page = await render(<Markdown content={content} />);
-  await userEvent.keyboard('{Tab}');
-  await expect.element(page.getByRole('link')).toHaveFocus();
-  await userEvent.keyboard('{Tab}');
-  await expect.element(page.getByRole('region', { name: 'Table' })).toHaveFocus();
+  const reached: (string | undefined)[] = [];
+  for (let stop = 0; stop < 4; stop += 1) {
+    await userEvent.keyboard('{Tab}');
+    reached.push(document.activeElement?.tagName);
+  }
+  expect(reached).toEqual(['A', 'BUTTON', 'BUTTON', 'PRE']);
+  expect(page.container.contains(document.activeElement)).toBe(true);
 });

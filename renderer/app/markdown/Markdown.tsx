@@ -1,10 +1,11 @@
-import { type MouseEvent, memo, useEffect, useReducer, useState } from 'react';
+import { type MouseEvent, memo, useState } from 'react';
 import { classes } from '../controls/classes';
 import { openFileInEditor } from '../windowEvents';
 import { createGrowingMarkdown } from './growingMarkdown';
 import { openExternalLink, resolveFileLink } from './links';
 import './Markdown.css';
 import { Block } from './Prose';
+import { usePacedText } from './usePacedText';
 
 interface MarkdownProps {
   content: string;
@@ -18,14 +19,7 @@ interface MarkdownProps {
 /** A text that a model has written. It can be watched while it arrives, at any length and speed. */
 export const Markdown = memo(({ content, streaming = false, root, className }: MarkdownProps) => {
   const [growing] = useState(createGrowingMarkdown);
-  const blocks = growing.read(content, streaming);
-  const [, readRest] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => {
-    const restInMs = growing.restInMs();
-    if (restInMs === undefined) return;
-    const timer = setTimeout(readRest, restInMs);
-    return () => clearTimeout(timer);
-  });
+  const blocks = growing.read(usePacedText(content, streaming), streaming);
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the links inside are what is clicked

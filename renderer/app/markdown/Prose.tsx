@@ -9,6 +9,8 @@ import type { MarkedToken, Tokens } from './readMarkdown';
 /** A browser can fail at thousands of elements in each other. */
 const DEEPEST = 24;
 
+const CLOSED_CODE = /\n *(```|~~~)[`~]*\s*$/;
+
 interface Surroundings {
   /** The folder that the files of links lie in. */
   readonly root: string | undefined;
@@ -46,7 +48,7 @@ export const Block = memo(
             language={codeLanguageOf(block.lang)}
             file={codeFileOf(block.lang)}
             root={around.root}
-            isLive={around.isLast}
+            isLive={around.isLast && !CLOSED_CODE.test(block.raw)}
           />
         );
       case 'heading': {
@@ -118,9 +120,7 @@ const Item = memo(
 );
 
 const Table = ({ table, ...around }: Surroundings & { table: Tokens.Table }) => (
-  // A wide table scrolls by itself, also with the arrow keys.
-  // biome-ignore lint/a11y/noNoninteractiveTabindex: see above
-  <section className="markdown-table" aria-label="Table" tabIndex={0}>
+  <div className="markdown-table">
     <table>
       <thead>
         <Cells cells={table.header} {...around} isLast={false} />
@@ -137,7 +137,7 @@ const Table = ({ table, ...around }: Surroundings & { table: Tokens.Table }) => 
         ))}
       </tbody>
     </table>
-  </section>
+  </div>
 );
 
 const Cells = memo(({ cells, ...around }: Surroundings & { cells: Tokens.TableCell[] }) => (

@@ -7,13 +7,10 @@ type Container = Tokens.List | Tokens.Table;
 /** A list or a table that is longer than this is read row by row while it grows. */
 const LONG_BLOCK_CHARS = 2000;
 const ROWS_READ_AGAIN = 2;
-/** Reading and showing a text may take this share of the time, so that the rest of the page stays quick. */
-const WORK_SHARE = 0.2;
-const QUICK_MS = 6;
 
 /** Texts that were read before, such as a message that comes back into view. The latest is the last. */
 const known = new Map<string, MarkdownBlocks>();
-const KNOWN_CHARS = 2_000_000;
+const KNOWN_CHARS = 500_000;
 let knownChars = 0;
 
 function remember(text: string, blocks: MarkdownBlocks): MarkdownBlocks {
@@ -41,29 +38,19 @@ export function createGrowingMarkdown() {
   let end = 0;
   let links: Links = {};
   let latest: { readonly isGrowing: boolean; readonly blocks: MarkdownBlocks } | undefined;
-  let pauseUntil = 0;
-  let isBehind = false;
   let linkVersion = 0;
 
   function read(content: string, isGrowing: boolean): MarkdownBlocks {
     const next = content.includes('\r') ? content.replace(/\r\n?/g, '\n') : content;
     if (latest?.isGrowing === isGrowing && next === text) return latest.blocks;
     const isSameText = text !== '' && next.startsWith(text);
-    const start = performance.now();
-    isBehind = isGrowing && isSameText && latest !== undefined && start < pauseUntil;
-    if (isBehind && latest) return latest.blocks;
     if (!isSameText) restart();
     text = next;
     // Whoever has watched the text grow keeps the blocks that are on the screen.
     const blocks = isGrowing ? readOn() : (end === 0 && known.get(text)) || readToEnd();
     latest = { isGrowing, blocks };
-    const took = performance.now() - start;
-    pauseUntil = took > QUICK_MS ? start + took + took / WORK_SHARE : 0;
     return isGrowing ? blocks : remember(text, blocks);
   }
-
-  /** How long to wait before the rest of the text is read. Undefined when all of it was. */
-  const restInMs = () => (isBehind ? Math.max(pauseUntil - performance.now(), 0) : undefined);
 
   function restart() {
     settled = [];
@@ -128,7 +115,6 @@ export function createGrowingMarkdown() {
 
   return {
     read,
-    restInMs,
     /** Another one means that links may have changed, though their writing has not. */
     linkVersion: () => linkVersion,
   };

@@ -3,7 +3,7 @@ import type { HighlightAnswer, HighlightRequest } from './highlight.worker';
 import HighlightWorker from './highlight.worker?worker';
 
 const LONGEST_CODE = 60_000;
-const KNOWN_CHARS = 2_000_000;
+const KNOWN_CHARS = 500_000;
 
 type Runs = readonly CodeRun[] | undefined;
 

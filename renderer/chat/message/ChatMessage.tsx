@@ -91,6 +91,7 @@ function Reply({ message, live, steps, actions, worktreePath, ...props }: ChatMe
           running={live}
           writing={answer.trim() !== ''}
           queuedBehind={props.queuedBehind}
+          asking={props.asking}
           worktreePath={worktreePath}
           onStop={live && requestId ? () => actions.stop(requestId) : undefined}
         />

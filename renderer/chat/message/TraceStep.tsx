@@ -1,7 +1,7 @@
 import type { TraceActivityStep, TraceEdit } from '@brenvik/shared-types';
 import { memo, useMemo, useState } from 'react';
 import { Counts } from '../../app/controls/Counts';
-import { Dot } from '../../app/controls/Dot';
+import { Dot, Lamp } from '../../app/controls/Dot';
 import { Icon } from '../../app/controls/Icon';
 import { EditRows } from './EditRows';
 import { editDiffRows, editDiffStats } from './editDiff';
@@ -15,6 +15,8 @@ interface TraceStepProps {
   step: TraceActivityStep;
   /** The last step that is shown. */
   latest: boolean;
+  /** It waits for an answer of the user. */
+  asking?: boolean;
   worktreePath: string;
 }
 
@@ -46,7 +48,7 @@ function Thought({ step: { detail = '' }, latest }: TraceStepProps) {
 export const StepMark = ({ isDone }: { isDone: boolean }) =>
   isDone ? <Icon name="check" /> : <Dot tone="success" live />;
 
-function ToolCall({ step, latest, worktreePath }: TraceStepProps) {
+function ToolCall({ step, latest, asking, worktreePath }: TraceStepProps) {
   const { tool, detail = '', done, edit, result, isError } = step;
   const [isOutputOpen, setOutputOpen] = useState(false);
   // The change that was made last stays open until the next step begins.
@@ -56,7 +58,7 @@ function ToolCall({ step, latest, worktreePath }: TraceStepProps) {
   return (
     <li>
       <div className="step" data-tone={isError && 'danger'}>
-        <StepMark isDone={done} />
+        {asking && !done ? <Lamp /> : <StepMark isDone={done} />}
         <b>{toolLabel(tool)}</b>
         {detail && (
           <code className="cut" title={detail}>
@@ -66,6 +68,7 @@ function ToolCall({ step, latest, worktreePath }: TraceStepProps) {
         {edit && (
           <EditCounts edit={edit} isOpen={showsEdit} onToggle={() => setEditOpen(!showsEdit)} />
         )}
+        {asking && !done && <span className="step-verdict">waits for you</span>}
         {done && result && (
           <Verdict
             result={result}

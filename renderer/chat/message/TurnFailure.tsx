@@ -25,7 +25,6 @@ export function TurnFailure({ error, kind, canRetry, ...props }: TurnFailureProp
   return (
     <section
       className="turn-failure"
-      aria-label={isStopped ? 'Stopped' : 'Failure'}
       // What the user has stopped has not failed.
       data-tone={isStopped ? undefined : 'danger'}
     >

@@ -23,6 +23,8 @@ interface TurnTraceProps {
   writing: boolean;
   /** It waits for another turn. */
   queuedBehind: boolean;
+  /** The last step waits for an answer of the user. */
+  asking: boolean;
   worktreePath: string;
   onStop: (() => void) | undefined;
 }
@@ -32,7 +34,7 @@ const isDelegation = (step: TraceActivityStep): step is Delegation =>
 
 /** What an agent did on the way to its answer. It is open while the turn runs. */
 export function TurnTrace(props: TurnTraceProps) {
-  const { steps, story, startedAt, endedAt, running, worktreePath, onStop } = props;
+  const { steps, story, startedAt, endedAt, running, asking, worktreePath, onStop } = props;
   const id = useId();
   const [isOpen, setOpen] = useState(running);
   const [wasRunning, setWasRunning] = useState(running);
@@ -82,7 +84,7 @@ export function TurnTrace(props: TurnTraceProps) {
         {onStop && <IconButton icon="stop" label="Stop this turn" small onClick={onStop} />}
       </header>
       {isOpen && groups.length > 0 && (
-        <Story id={id} groups={groups} delegated={delegated} worktreePath={worktreePath} />
+        <Story {...{ id, groups, delegated, asking, worktreePath }} />
       )}
     </div>
   );
@@ -133,12 +135,13 @@ function delegatedSteps(steps: Steps): ReadonlyMap<string, Steps> {
 
 interface StoryProps {
   id: string;
+  asking: boolean;
   groups: readonly StoryPart[];
   delegated: ReadonlyMap<string, Steps>;
   worktreePath: string;
 }
 
-const Story = memo(({ id, groups, delegated, worktreePath }: StoryProps) => (
+const Story = memo(({ id, groups, delegated, asking, worktreePath }: StoryProps) => (
   <ul id={id}>
     {groups.map((part, index) => {
       if (part.kind === 'text')
@@ -153,7 +156,13 @@ const Story = memo(({ id, groups, delegated, worktreePath }: StoryProps) => (
         isDelegation(step) ? (
           <DelegateRow key={step.id} step={step} steps={delegated.get(step.callId) ?? []} />
         ) : (
-          <TraceStep key={step.id} step={step} latest={step === last} worktreePath={worktreePath} />
+          <TraceStep
+            key={step.id}
+            step={step}
+            latest={step === last}
+            asking={asking && step === last}
+            worktreePath={worktreePath}
+          />
         ),
       );
     })}

@@ -5,6 +5,7 @@ import type { ChatMessageRecord } from '../chatMessage';
 import { ChatMessage } from './ChatMessage';
 import type { ChatMessageActions } from './props';
 import '../../app/look/index.css';
+import '../thread/ChatThread.css';
 
 /** A long reply as it arrives, beside a page that shows the same text plainly. */
 type Kind = 'ours' | 'plain';
@@ -29,29 +30,40 @@ interface Stream {
   readonly frames: readonly number[];
 }
 
-function showPlainly(main: HTMLElement): (text: string) => void {
+/** What shows a text, and the area that scrolls. */
+interface View {
+  readonly show: (text: string) => void;
+  readonly area: Element;
+}
+
+function plainView(main: HTMLElement): View {
   const text = document.createTextNode('');
   const body = document.createElement('div');
   body.style.whiteSpace = 'pre-wrap';
   body.append(text);
   main.append(body);
-  return (content) => text.appendData(content.slice(text.length));
+  return { area: main, show: (content) => text.appendData(content.slice(text.length)) };
 }
 
-function showMessage(main: HTMLElement, reply: string): (text: string) => void {
-  const root = createRoot(main);
-  return (content) => {
+function messageView(main: HTMLElement, reply: string): View {
+  main.innerHTML =
+    '<div class="chat-thread"><div class="chat-scroll"><div class="chat-column"></div></div></div>';
+  const [column, area] = ['column', 'scroll'].map((name) => main.querySelector(`.chat-${name}`));
+  if (!column || !area) throw new Error('There is no thread.');
+  const root = createRoot(column);
+  const show = (content: string) => {
     const message: ChatMessageRecord = { id: 'm', role: 'assistant', content, createdAt: 0 };
     root.render(
       <ChatMessage
         {...{ message, actions, live: content.length < reply.length, steps: NO_STEPS }}
-        {...{ queuedBehind: false, isLast: true, canRetry: false, turnBusy: true }}
+        {...{ queuedBehind: false, asking: false, isLast: true, canRetry: false, turnBusy: true }}
         {...{ canBranch: false, editing: false, editDraft: '', badge: undefined, found: false }}
         {...{ worktreePath: '/garden', cwd: '/garden', fold: undefined }}
         {...{ archivedPlan: undefined, archivedChanges: undefined }}
       />,
     );
   };
+  return { show, area };
 }
 const NO_STEPS: readonly never[] = [];
 
@@ -59,7 +71,7 @@ const NO_STEPS: readonly never[] = [];
 async function stream(kind: Kind, charsPerSecond: number, reply = REPLY): Promise<Stream> {
   document.body.innerHTML = '<main></main>';
   const main = document.querySelector('main') as HTMLElement;
-  const show = { ours: showMessage, plain: showPlainly }[kind](main, reply);
+  const { show, area } = { ours: messageView, plain: plainView }[kind](main, reply);
   const work: number[] = [];
   const frames: number[] = [];
   const start = await nextFrame();
@@ -71,7 +83,7 @@ async function stream(kind: Kind, charsPerSecond: number, reply = REPLY): Promis
     shown = Math.min(Math.round(((frame - start) / 1000) * charsPerSecond), reply.length);
     const begin = performance.now();
     flushSync(() => show(reply.slice(0, shown)));
-    main.scrollTop = main.scrollHeight;
+    area.scrollTop = area.scrollHeight;
     await drawn();
     work.push(performance.now() - begin);
   }

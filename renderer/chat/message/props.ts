@@ -33,6 +33,8 @@ export interface ChatMessageProps {
   steps: readonly TraceActivityStep[];
   /** Its turn waits behind another one. */
   queuedBehind: boolean;
+  /** Its turn has asked the user something, and waits for the answer. */
+  asking: boolean;
   isLast: boolean;
   canRetry: boolean;
   /** Some turn of the chat is running. */

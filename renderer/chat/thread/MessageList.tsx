@@ -56,7 +56,7 @@ interface MessageListProps {
 /** The messages of a chat. It draws the latest ones, and earlier ones when the user scrolls up or jumps to them. */
 export function MessageList(props: MessageListProps) {
   const { chat, setup, session, projectPath, found, empty } = props;
-  const { messages, liveRequests, waitingRequests, activity, canRetry, isBusy } =
+  const { messages, liveRequests, waitingRequests, activity, permissions, canRetry, isBusy } =
     useSyncExternalStore(chat.state.subscribe, chat.state.snapshot);
   const { edit } = props;
   const actions = useActions(props);
@@ -93,6 +93,7 @@ export function MessageList(props: MessageListProps) {
                 live={isLive(message)}
                 steps={steps?.length ? steps : (message.trace?.steps ?? NO_STEPS)}
                 queuedBehind={waitingRequests.has(message.requestId ?? '')}
+                asking={permissions.some(({ requestId }) => requestId === message.requestId)}
                 isLast={message === messages.at(-1)}
                 canRetry={canRetry}
                 turnBusy={isBusy}
