@@ -1,4 +1,5 @@
 export * from './agentNames';
+export * from './digest';
 export * from './moveVaults';
 export * from './noteText';
 export * from './vault';

@@ -60,6 +60,16 @@ export interface ToolQuestion {
   readonly detail: string;
 }
 
+/** A program that speaks MCP on its standard input and output. */
+export interface ToolServer {
+  readonly name: string;
+  readonly command: string;
+  readonly args: readonly string[];
+  readonly env: Readonly<Record<string, string>>;
+  /** The tools that change nothing, for agents that only read. */
+  readonly readingTools: readonly string[];
+}
+
 /** One piece of work for a model: a chat turn, a run of the company, or a single text. */
 export interface AgentOrder {
   readonly providerId: string;
@@ -75,6 +85,10 @@ export interface AgentOrder {
   /** The provider's own conversation. When it is unknown there, the agent starts again with all messages. */
   readonly resume?: string;
   readonly instructions?: string;
+  /** What the agent should know from the start. The provider's own conversation keeps it. */
+  readonly knowledge?: string;
+  /** Tools of ours that need no permission. Claude Code and Codex take them. */
+  readonly toolServer?: ToolServer;
   readonly may: AgentRights;
   readonly ask: (question: ToolQuestion) => Promise<boolean>;
   /** Stops the work. It has ended when no process is left that could still write. */

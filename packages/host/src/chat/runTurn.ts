@@ -56,8 +56,10 @@ interface Tools {
   readonly journal: TurnJournal;
   readonly actions: RequestedActions;
   readonly order: ReturnType<typeof createTurnOrder>;
-  /** How the user has set the model, and how it is reached. */
-  readonly connection: () => Promise<Pick<AgentOrder, 'parameters' | 'access'>>;
+  /** How the user has set the model, how it is reached, and what it knows from the start. */
+  readonly connection: () => Promise<
+    Pick<AgentOrder, 'parameters' | 'access' | 'knowledge' | 'toolServer'>
+  >;
   readonly emit: (turn: Turn, event: ChatTurnEvent) => void;
 }
 

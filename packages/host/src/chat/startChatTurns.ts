@@ -14,6 +14,7 @@ import type { AgentAdapter } from '../agents/agentOrder';
 import { endAbandonedRuns } from '../agents/program/runProcesses';
 import { runAgent } from '../agents/runAgent';
 import type { HostCore } from '../hostCore';
+import { createSessionMemory } from '../memory/sessionMemory';
 import { modelParameters } from '../providers/modelParameters';
 import { providerAccess } from '../providers/providerAccess';
 import { recordFeedEvent } from '../recordFeedEvent';
@@ -66,6 +67,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
   const snapshots = createSnapshots(core);
   const actions = openRequestedActions(stateDir, snapshots);
   const order = createTurnOrder();
+  const memory = createSessionMemory(core);
 
   const active = (): readonly ActiveChat[] =>
     [...turns.values()].flatMap(({ state }) => {
@@ -122,6 +124,10 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
     const connection = async () => ({
       parameters: modelParameters(stateDir, providerId, modelId),
       access: await providerAccess(stateDir, providerId, modelId),
+      ...(await memory({
+        ...{ sessionId, projectPath, providerId },
+        request: request.messages.at(-1)?.content ?? '',
+      })),
     });
     const turn = createTurn(
       { ...request, permissionMode },

@@ -14,12 +14,12 @@ import { throwAway } from '../files/throwAway';
 import type { HostCore } from '../hostCore';
 import { changeRegistration, registrationStatus } from './registration';
 import { toolServerCall } from './toolServer';
-import { openVaults } from './vaults';
+import { vaultsOf } from './vaults';
 
 /** What agents and people have learned about each project, as notes. */
 export function startMemory(core: HostCore): Stop {
   const { router, clients, stateDir } = core;
-  const vaults = openVaults(core);
+  const vaults = vaultsOf(core);
   /** What each client has read last: its next write of that note is a change of this text. */
   const read = new Map<string, Map<string, string>>();
   const noteKey = (projectPath: string, slug: string) => `${projectPath}\0${slug}`;

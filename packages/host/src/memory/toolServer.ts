@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const TOOL_SERVER = 'brenvik-memory';
+export const READING_TOOLS = ['memory_search', 'memory_read'];
 const PROGRAM = join('packages', 'agent-server', 'dist', 'memoryTools.js');
 
 export interface ToolServerCall {

@@ -13,7 +13,7 @@ interface OpenVault {
 }
 
 /** The vaults of the projects that someone has asked for. Each is watched from then on. */
-export function openVaults({ events, stateDir }: Pick<HostCore, 'events' | 'stateDir'>) {
+function openVaults({ events, stateDir }: Pick<HostCore, 'events' | 'stateDir'>) {
   const open = new Map<string, OpenVault>();
 
   const changed = (projectPath: string) => events.emit(IPC.memory.changed, projectPath);
@@ -73,3 +73,12 @@ export function openVaults({ events, stateDir }: Pick<HostCore, 'events' | 'stat
   };
 }
 export type Vaults = ReturnType<typeof openVaults>;
+
+const vaultsOfHosts = new WeakMap<HostCore['events'], Vaults>();
+
+/** The vaults of this host, which several services use. */
+export function vaultsOf(core: Pick<HostCore, 'events' | 'stateDir'>): Vaults {
+  const vaults = vaultsOfHosts.get(core.events) ?? openVaults(core);
+  vaultsOfHosts.set(core.events, vaults);
+  return vaults;
+}

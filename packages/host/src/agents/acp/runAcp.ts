@@ -112,15 +112,14 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
   }
 
   async function firstPrompt({ promptCapabilities }: Message): Promise<readonly object[]> {
-    const { text, pictures } = await promptOf(order.messages, sessionId === order.resume);
+    const isKnown = sessionId === order.resume;
+    const { text, pictures } = await promptOf(order.messages, isKnown);
+    const before = [isKnown ? undefined : order.knowledge, instructions].filter(Boolean);
     const canSee = recordOf(promptCapabilities).image === true;
     const images = pictures.map(({ mimeType, base64 }) => ({
       ...{ type: 'image', mimeType, data: base64 },
     }));
-    return [
-      ...(canSee ? images : []),
-      { type: 'text', text: instructions ? `${instructions}\n\n${text}` : text },
-    ];
+    return [...(canSee ? images : []), { type: 'text', text: [...before, text].join('\n\n') }];
   }
 
   async function converse(): Promise<AgentEnd> {

@@ -1,5 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import type { AgentEnd, AgentEvent, AgentOrder, AgentRights, AgentRun } from '../agentOrder';
+import type {
+  AgentEnd,
+  AgentEvent,
+  AgentOrder,
+  AgentRights,
+  AgentRun,
+  ToolServer,
+} from '../agentOrder';
 import { CANCELLED, failed, failureOfProgram } from '../failures';
 import type { Verdict } from '../mayAct';
 import { type Message, type ProgramCall, recordOf, startProgram } from '../program/startProgram';
@@ -27,14 +34,22 @@ function toolArguments({ edit, run, read }: AgentRights): readonly string[] {
   return ['--permission-mode', 'dontAsk', '--tools', 'Read,Glob,Grep', '--strict-mcp-config'];
 }
 
+function serverArguments({ name, readingTools, ...call }: ToolServer, { edit }: AgentRights) {
+  const servers = { mcpServers: { [name]: { type: 'stdio', ...call } } };
+  const allowed = edit ? [`mcp__${name}`] : readingTools.map((tool) => `mcp__${name}__${tool}`);
+  return ['--mcp-config', JSON.stringify(servers), '--allowedTools', allowed.join(',')];
+}
+
 function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
-  const { may, modelId, parameters, instructions } = order;
+  const { may, modelId, parameters, toolServer } = order;
+  const instructions = [order.instructions, order.knowledge].filter(Boolean).join('\n\n');
   // A text needs nothing of what the program tells an agent.
   const system = may.read === false ? '--system-prompt' : '--append-system-prompt';
   return [
     ...['-p', '--input-format', 'stream-json', '--output-format', 'stream-json', '--verbose'],
     ...['--include-partial-messages', '--permission-prompt-tool', 'stdio'],
     ...toolArguments(may),
+    ...(toolServer ? serverArguments(toolServer, may) : []),
     ...(modelId ? ['--model', modelId] : []),
     ...(parameters.effort ? ['--effort', String(parameters.effort)] : []),
     ...(instructions ? [system, instructions] : []),

@@ -1,4 +1,12 @@
-import type { AgentEnd, AgentEvent, AgentOrder, AgentRun, ProviderAccess } from '../agentOrder';
+import type {
+  AgentEnd,
+  AgentEvent,
+  AgentOrder,
+  AgentRights,
+  AgentRun,
+  ProviderAccess,
+  ToolServer,
+} from '../agentOrder';
 import { CANCELLED, failed, failureOfProgram } from '../failures';
 import type { AgentAction } from '../mayAct';
 import { type Message, recordOf, startProgram } from '../program/startProgram';
@@ -24,6 +32,19 @@ function providerArguments({ url = 'https://api.openai.com/v1' }: ProviderAccess
     '-c',
     `shell_environment_policy.exclude=["${KEY_VARIABLE}"]`,
   ];
+}
+
+function serverArguments({ name, command, args, env, readingTools }: ToolServer, may: AgentRights) {
+  const values = {
+    command,
+    args,
+    ...(!may.edit && { enabled_tools: readingTools }),
+    default_tools_approval_mode: 'approve',
+  };
+  // JSON is valid here, but for records.
+  const fields = Object.entries(values).map(([key, value]) => `${key}=${JSON.stringify(value)}`);
+  const variables = Object.entries(env).map(([key, value]) => `${key}=${JSON.stringify(value)}`);
+  return ['-c', `mcp_servers.${name}={${fields.join(',')},env={${variables.join(',')}}}`];
 }
 
 /** Its commands run in a sandbox. It asks for those that must leave it. */
@@ -53,7 +74,9 @@ async function* runTurn(
   order: AgentOrder,
   resume: string | undefined,
 ): AsyncGenerator<AgentEvent, AgentEnd | typeof UNKNOWN_SESSION, void> {
-  const { folder, signal, access, may, modelId, parameters, instructions } = order;
+  const { folder, signal, access, may, modelId, parameters, toolServer } = order;
+  const instructions =
+    [order.instructions, order.knowledge].filter(Boolean).join('\n\n') || undefined;
   const events = createCodexEvents(folder);
   const questions = createQuestions(order);
   const prompt = await promptOf(order.messages, resume !== undefined);
@@ -64,6 +87,7 @@ async function* runTurn(
         'app-server',
         ...['-c', 'tools.update_plan.enabled=true', '-c', 'model_reasoning_summary="auto"'],
         ...(access ? providerArguments(access) : []),
+        ...(toolServer ? serverArguments(toolServer, may) : []),
       ],
       folder,
       env: access ? { [KEY_VARIABLE]: access.apiKey ?? 'none' } : {},

@@ -13,13 +13,13 @@ const MOST_STEPS = 150;
 /** A connection that breaks off is tried again this often. */
 const MOST_TRIES = 3;
 
-function systemText({ folder, may, instructions }: AgentOrder): string {
+function systemText({ folder, may, instructions, knowledge }: AgentOrder): string {
   if (may.read === false) return instructions ?? '';
   const rights = may.edit
     ? 'Change files with Edit and Write. Read a file before you change it.'
     : 'You can read files here, but not change them.';
   const base = `You work as a software developer in the folder ${folder}. Use the tools to look before you answer, and to check what you did. ${rights} Answer briefly, in Markdown.`;
-  return instructions ? `${base}\n\n${instructions}` : base;
+  return [base, instructions, knowledge].filter(Boolean).join('\n\n');
 }
 
 async function messageOf(message: HistoryMessage): Promise<object> {

@@ -41,7 +41,7 @@ export async function selectedFiles({ folder, messages }: AgentOrder): Promise<K
 }
 
 export function systemTextWithoutTools(
-  { folder, may, instructions }: AgentOrder,
+  { folder, may, instructions, knowledge }: AgentOrder,
   known: KnownFiles,
 ): string {
   const files = [...known].map(([path, content]) => `<file path="${path}">\n${content}\n</file>`);
@@ -49,6 +49,7 @@ export function systemTextWithoutTools(
     `You help with the software project in the folder ${folder}. You have no tools: you know only the files that are given here, and run nothing. Answer briefly, in Markdown.`,
     may.edit ? FORM : 'You cannot change files.',
     instructions,
+    knowledge,
     ...files,
   ]
     .filter(Boolean)
