@@ -113,6 +113,7 @@ const NATIVE = ['better-sqlite3', 'node-pty', '@parcel/watcher'];
 async function buildDesktop() {
   removeOld('main');
   const esbuild = await import('esbuild');
+  const { BUNDLED_FORMS } = await import('../packages/agent-server/build.mjs');
   const common = { bundle: true, logLevel: 'warning', sourcemap: true, absWorkingDir: root };
   await Promise.all([
     esbuild.build({
@@ -124,6 +125,7 @@ async function buildDesktop() {
       format: 'esm',
       splitting: true,
       external: NATIVE,
+      alias: BUNDLED_FORMS,
       // Packages in the older module form call `require`.
       banner: {
         js: "import { createRequire as __createRequire } from 'node:module'; const require = __createRequire(import.meta.url);",

@@ -3,6 +3,9 @@ import { fileURLToPath } from 'node:url';
 
 const here = fileURLToPath(new URL('.', import.meta.url));
 
+/** The form of a package that can be put into a bundle, where Node would take another one. */
+export const BUNDLED_FORMS = { 'jsonc-parser': 'jsonc-parser/lib/esm/main.js' };
+
 /**
  * The service as Node runs it, `dist/index.js`, and the tool server that agents start, `dist/memoryTools.js`. Each is one
  * whole file, replaced at once: a service may be running from the old one, and another may start at this moment. Native packages stay in node_modules.
@@ -20,6 +23,7 @@ export async function build() {
     format: 'esm',
     sourcemap: true,
     logLevel: 'warning',
+    alias: BUNDLED_FORMS,
     external: ['better-sqlite3', 'node-pty', '@parcel/watcher'],
     // Packages in the older module form call `require`.
     banner: {
