@@ -72,21 +72,27 @@ test('the work of a turn is watched while it goes on, and folds when it has ende
 });
 
 test('the run of a delegated agent is followed in the side panel', async () => {
-  const opened: string[] = [];
+  const [opened, labels]: [string[], string[]] = [[], []];
   const stop = onEvent('brenvik:subagent-open', ({ callId }) => opened.push(callId));
-  const call = { id: 's1', tool: 'Task', callId: 'c1', agentKind: 'reviewer', detail: 'Look' };
+  const call = {
+    id: 's1',
+    tool: 'Task',
+    callId: 'c1',
+    agentKind: 'reviewer',
+    detail: 'Review the tides',
+  };
   const inside = { id: 's2', tool: 'Grep', detail: 'tides', parentCallId: 'c1', done: true };
   const steps = [{ ...call, done: false }, inside];
   const page = await render(
     <>
       <ChatMessage {...propsOf({}, { live: true, steps })} />
-      <SubagentPanel callId="c1" worktreePath="/garden" />
+      <SubagentPanel callId="c1" worktreePath="/garden" onLabel={(label) => labels.push(label)} />
       <SubagentPanel callId="other" worktreePath="/garden" />
     </>,
   );
-  await page.getByRole('button', { name: 'reviewer Look 1 step' }).click();
+  await page.getByRole('button', { name: 'reviewer Review the tides 1 step' }).click();
   stop();
-  expect(opened).toEqual(['c1']);
+  expect([opened, labels]).toEqual([['c1'], ['tides']]);
   await expect.element(page.getByText('Grep')).toBeVisible();
   await expect.element(page.getByText('no longer in this window')).toBeVisible();
 });

@@ -1,16 +1,24 @@
+import { useEffect, useEffectEvent } from 'react';
 import { Empty } from '../../app/controls/Empty';
 import { counted } from '../../app/format';
-import { useSubagent } from './subagents';
+import { subagentLabel, useSubagent } from './subagents';
 import { StepMark, TraceStep } from './TraceStep';
 
 export interface SubagentPanelProps {
   callId: string;
   worktreePath: string;
+  /** A short name for the run, whenever its task changes. */
+  onLabel?: (label: string) => void;
 }
 
 /** The run of one delegated agent, as it goes on. */
-export function SubagentPanel({ callId, worktreePath }: SubagentPanelProps) {
+export function SubagentPanel({ callId, worktreePath, onLabel }: SubagentPanelProps) {
   const run = useSubagent(callId);
+  const label = run && subagentLabel(run);
+  const tell = useEffectEvent((text: string) => onLabel?.(text));
+  useEffect(() => {
+    if (label) tell(label);
+  }, [label]);
   if (!run)
     return (
       <Empty>

@@ -12,6 +12,8 @@ interface PanelPageOfTabProps extends PanelPageProps {
   /** The user works in the panel. */
   isInUse: boolean;
   onClose: () => void;
+  /** Gives the tab of a delegated agent another name. */
+  onLabel: (label: string) => void;
   onDirtyChange: (isDirty: boolean) => void;
 }
 
@@ -20,11 +22,13 @@ export function PanelPage({
   tab,
   isInUse,
   onClose,
+  onLabel,
   onDirtyChange,
   ...page
 }: PanelPageOfTabProps): ReactNode {
   const { cwd, active, onOpenFile, onOpenMerge } = page;
-  if ('callId' in tab) return <SubagentPanel callId={tab.callId} worktreePath={cwd} />;
+  if ('callId' in tab)
+    return <SubagentPanel callId={tab.callId} worktreePath={cwd} onLabel={onLabel} />;
   if ('label' in tab)
     // The shell goes on while the person works in another project; closing the tab ends it.
     return (

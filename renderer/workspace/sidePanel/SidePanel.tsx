@@ -33,6 +33,7 @@ import {
   fileTab,
   isPanelFile,
   isPanelTerminal,
+  labelPanelAgent,
   loadPanelTabs,
   mergeTab,
   openPanelTab,
@@ -276,6 +277,7 @@ export function SidePanel({
                   visible={active && tab === activeTab && !isMenuOpen && !isCommitOpen}
                   focus={reviewFocus}
                   focusRequest={pageFocus}
+                  onLabel={(label) => setState((now) => labelPanelAgent(now, tab.id, label))}
                   onOpenFile={openFile}
                   onOpenMerge={openMerge}
                   onOpenHit={openHit}

@@ -93,6 +93,12 @@ export const openPanelTab = (state: PanelTabs, tab: PanelTab): PanelTabs => ({
   activeId: tab.id,
 });
 
+/** A delegated agent can get its task after its tab was opened. */
+export const labelPanelAgent = (state: PanelTabs, id: string, label: string): PanelTabs => ({
+  ...state,
+  tabs: state.tabs.map((tab) => (tab.id === id && 'callId' in tab ? { ...tab, label } : tab)),
+});
+
 export function openPanelTerminal(state: PanelTabs, now = Date.now()): PanelTabs {
   const terms = state.terms + 1;
   const label = terms === 1 ? 'Terminal' : `Terminal ${terms}`;
