@@ -1,6 +1,6 @@
 import { DEFAULT_SHORTCUTS } from '@brenvik/shared-types/shortcuts';
 import type { Feature } from '../app/features/feature';
-import { notYet } from '../app/features/notYet';
+import { loadOnUse } from '../app/loadOnUse';
 
 export default {
   surfaces: [
@@ -11,8 +11,8 @@ export default {
       keys: DEFAULT_SHORTCUTS['view.memory'],
       order: 3,
       chosenIn: 'top bar',
-      sidebar: notYet('Notes of what was learnt are'),
-      main: notYet('The memory of the project is'),
+      sidebar: loadOnUse(async () => (await import('./MemoryRail')).MemoryRail),
+      main: loadOnUse(async () => (await import('./MemorySurface')).MemorySurface),
     },
   ],
 } satisfies Feature;

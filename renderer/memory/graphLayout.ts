@@ -1,0 +1,129 @@
+import type { MemoryGraph } from '@brenvik/shared-types';
+import {
+  forceCenter,
+  forceCollide,
+  forceLink,
+  forceManyBody,
+  forceSimulation,
+  type Simulation,
+  type SimulationNodeDatum,
+} from 'd3-force';
+import { kindOf } from './noteKinds';
+import type { Selection } from './projectMemory';
+
+const MOST_NOTES = 500;
+const STEPS_TO_REST = 160;
+const STEPS_AT_ONCE = 20;
+
+type GraphNote = MemoryGraph['nodes'][number];
+export interface GraphNode extends SimulationNodeDatum {
+  readonly id: string;
+  readonly label: string;
+  readonly selects: Selection;
+  readonly note?: GraphNote;
+  x: number;
+  y: number;
+}
+export interface GraphLink {
+  readonly source: GraphNode;
+  readonly target: GraphNode;
+  /** From the project to a kind of notes, or from there to a note. The others are between notes. */
+  readonly isStructure: boolean;
+}
+export interface GraphLayout {
+  readonly nodes: readonly GraphNode[];
+  readonly links: readonly GraphLink[];
+  readonly simulation: Simulation<GraphNode, undefined>;
+}
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export const idOf = (selection: Selection | undefined): string | undefined => {
+  if (!selection) return undefined;
+  if (selection.kind === 'note') return selection.slug;
+  return selection.kind === 'group' ? `- ${selection.type}` : '-';
+};
+
+/** What stands where. Nodes that were there before keep their places. */
+export function layOutGraph(
+  { nodes: notes, edges }: MemoryGraph,
+  projectName: string,
+  { width, height }: Size,
+  before: readonly GraphNode[] = [],
+): GraphLayout {
+  const places = new Map(before.map(({ id, x, y }) => [id, { x, y }]));
+  const kept = notes.slice(0, MOST_NOTES);
+  const node = (label: string, selects: Selection, note?: GraphNote): GraphNode => {
+    const id = idOf(selects) ?? '';
+    const middle = { x: width / 2, y: height / 2 };
+    const place = places.get(id) ?? (selects.kind === 'project' ? middle : {});
+    return { id, label, selects, ...(note && { note }), ...place } as GraphNode;
+  };
+  const root = node(projectName, { kind: 'project' });
+  const groups = new Map(
+    kept.map(({ type }) => [type, node(kindOf(type)?.label ?? type, { kind: 'group', type })]),
+  );
+  const leaves = new Map(
+    kept.map((note) => [note.slug, node(note.title, { kind: 'note', slug: note.slug }, note)]),
+  );
+  const link = (source?: GraphNode, target?: GraphNode, isStructure = false): GraphLink[] =>
+    source && target ? [{ source, target, isStructure }] : [];
+  const nodes = [root, ...groups.values(), ...leaves.values()];
+  const links = [
+    ...[...groups.values()].flatMap((group) => link(root, group, true)),
+    ...kept.flatMap(({ slug, type }) => link(groups.get(type), leaves.get(slug), true)),
+    ...edges.flatMap(({ source, target }) => link(leaves.get(source), leaves.get(target))),
+  ];
+  const simulation = forceSimulation(nodes)
+    .force(
+      'link',
+      forceLink<GraphNode, GraphLink>(links)
+        .distance(({ source, isStructure }) => (source === root ? 130 : isStructure ? 70 : 90))
+        .strength(0.7),
+    )
+    .force(
+      'charge',
+      forceManyBody<GraphNode>().strength(({ note }) => (note ? -160 : -420)),
+    )
+    .force('center', forceCenter(width / 2, height / 2))
+    .force(
+      'collide',
+      forceCollide<GraphNode>(({ note }) => (note ? 22 : 40)),
+    )
+    .stop();
+  return { nodes, links, simulation };
+}
+
+/** Lets the nodes find their places, a few steps in each frame, so that the page stays quick. Then they stand still. */
+export function settle({ simulation }: GraphLayout, draw: () => void): () => void {
+  let frame = 0;
+  let done = 0;
+  function step() {
+    simulation.tick(STEPS_AT_ONCE);
+    done += STEPS_AT_ONCE;
+    draw();
+    if (done < STEPS_TO_REST) frame = requestAnimationFrame(step);
+    else simulation.alpha(0).alphaTarget(0);
+  }
+  step();
+  return () => cancelAnimationFrame(frame);
+}
+
+export const radiusOf = ({ note }: GraphNode) => (note ? 5 + Math.min(7, note.degree * 1.4) : 10);
+
+/** The node under a point, or the one whose name is there. */
+export function nodeAt(nodes: readonly GraphNode[], x: number, y: number): GraphNode | undefined {
+  let nearest: GraphNode | undefined;
+  let best = Number.POSITIVE_INFINITY;
+  for (const node of nodes) {
+    const [dx, dy] = [x - node.x, y - node.y];
+    const distance = Math.hypot(dx, dy);
+    const radius = radiusOf(node);
+    const isOnLabel = Math.abs(dx) <= 56 && dy >= radius && dy <= radius + 18;
+    if ((distance <= radius + 9 || isOnLabel) && distance < best)
+      [nearest, best] = [node, distance];
+  }
+  return nearest;
+}
