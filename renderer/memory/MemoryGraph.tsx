@@ -61,7 +61,14 @@ export function MemoryGraph(props: MemoryGraphProps) {
   useEffect(() => {
     const element = canvas.current;
     if (!element) return;
-    const observer = new ResizeObserver(() => draw.current());
+    let width = element.clientWidth;
+    const observer = new ResizeObserver(() => {
+      // The middle stays in the middle when a note opens beside the graph.
+      const { x } = view.current;
+      view.current = { ...view.current, x: x + (element.clientWidth - width) / 2 };
+      width = element.clientWidth;
+      draw.current();
+    });
     observer.observe(element);
     function onWheel(event: WheelEvent) {
       event.preventDefault();

@@ -1,0 +1,43 @@
+import '../app/look/index.css';
+import { expect, test } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { installFakeBridge } from '../app/testing/fakeBridge';
+import { ThemeProvider } from '../app/theme';
+import { MemoryRail } from './MemoryRail';
+import { MemorySurface } from './MemorySurface';
+
+const frontmatter = {
+  ...{ title: 'Water early', type: 'gotcha', tags: ['garden'], sourceAgent: 'codex' },
+  updatedAt: '2026-05-02T10:00:00Z',
+};
+const props = { projects: [], visible: true };
+
+test('a note is chosen in the list, read beside the graph, and archived', async () => {
+  const fake = installFakeBridge({
+    'memory.list': [
+      { slug: 'water-early', ...frontmatter },
+      { slug: 'mulch', ...frontmatter, title: 'Mulch', supersededBy: 'water-early' },
+    ],
+    'memory.graph': { nodes: [], edges: [] },
+    'memory.read': { slug: 'water-early', filePath: '/n.md', body: 'At **dawn**.', frontmatter },
+    'memory.archive': { success: true },
+  });
+  const page = await render(
+    <ThemeProvider>
+      <MemoryRail projectPath="/garden" {...props} />
+      <MemorySurface projectPath="/garden" {...props} />
+    </ThemeProvider>,
+  );
+  await page.getByRole('button', { name: 'Water early' }).click();
+  await expect.element(page.getByText('dawn')).toBeVisible();
+  await page.getByRole('button', { name: 'Archive' }).click();
+  await expect.element(page.getByText('dawn')).not.toBeInTheDocument();
+  expect(fake.callsOf('memory.archive')).toEqual([['/garden', ['water-early']]]);
+});
+
+test('an empty memory offers to learn, and says why it could not', async () => {
+  installFakeBridge({ 'memory.learn': { success: false, error: 'No model is connected.' } });
+  const page = await render(<MemorySurface projectPath="/empty" {...props} />);
+  await page.getByRole('button', { name: 'Learn this project now' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No model is connected.');
+});
