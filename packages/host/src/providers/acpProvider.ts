@@ -52,7 +52,7 @@ const ACCOUNTS: readonly AcpAccount[] = [
   {
     id: 'qwen',
     label: 'Qwen',
-    howToSignIn: 'Installed, not signed in. Run "qwen" in a terminal and type "/auth".',
+    howToSignIn: 'Run "qwen" in a terminal and type "/auth". Then sign in here.',
   },
 ];
 
@@ -95,7 +95,8 @@ function acpProvider(definition: AcpAccount, stateDir: string): Provider {
       const hasKey = key() !== undefined;
       const takesKey = id === 'gemini' && installed && (hasKey || !connected);
       return {
-        kind: signInArguments ? 'oauth-browser' : takesKey ? 'api-key-paste' : 'program',
+        kind:
+          signInArguments || howToSignIn ? 'oauth-browser' : takesKey ? 'api-key-paste' : 'program',
         ...definition.authMethod,
         ...((hasKey || !signInArguments) && { canSignOut: false }),
         ...(hasKey && signInArguments && { note: 'Connected with an API key.' }),
@@ -120,6 +121,12 @@ function acpProvider(definition: AcpAccount, stateDir: string): Provider {
         return { ...model, ...(typeof size === 'number' && { contextWindow: size }) };
       });
     },
+    ...(howToSignIn && {
+      async findSignIn() {
+        const { isSignedIn } = await account.read();
+        return isSignedIn ? { success: true } : failure(`${label} is not signed in yet.`);
+      },
+    }),
     quota: async () => ({ windows: [], note: 'Tells no usage.' }),
     ...(id === 'gemini' && {
       async connectKey(apiKey) {

@@ -4,8 +4,6 @@ import { loadRecord, updateRecord } from '@brenvik/state';
 const RECORD = 'programAccounts';
 /** The program is started for it, which can take seconds. */
 export const ACCOUNT_FRESH_MS = 10 * 60_000;
-/** The user may sign in from a terminal. */
-const SIGNED_OUT_FRESH_MS = 2 * 60_000;
 const JUST_READ_MS = 20_000;
 
 export interface ProgramAccount {
@@ -42,6 +40,7 @@ export function createProgramAccount(
     return reading;
   }
   return {
+    read,
     /** Reads it again, unless that was just done. */
     async fresh(): Promise<ProgramAccount> {
       const account = stored();
@@ -50,8 +49,7 @@ export function createProgramAccount(
     async known(): Promise<ProgramAccount> {
       const account = stored();
       if (!account) return read();
-      const freshMs = account.isSignedIn ? ACCOUNT_FRESH_MS : SIGNED_OUT_FRESH_MS;
-      if (Date.now() - account.readAt > freshMs) void read();
+      if (Date.now() - account.readAt > ACCOUNT_FRESH_MS) void read();
       return account;
     },
     /** After a sign-in or a sign-out. */

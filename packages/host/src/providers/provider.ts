@@ -25,6 +25,8 @@ export interface Provider {
   readonly forget?: () => void;
   /** The arguments with which its program signs in. */
   readonly signInArguments?: readonly string[];
+  /** Looks whether the user has signed in elsewhere, for a program whose sign-in we cannot start. */
+  readonly findSignIn?: () => Promise<Result>;
   /** The program waits for a code that the sign-in page shows. */
   readonly acceptsCode?: boolean;
   /** Asks the provider whether the key is valid, and stores it. */

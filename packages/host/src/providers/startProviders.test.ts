@@ -235,6 +235,19 @@ test('Cursor is found under its newer name, and works with a key or its own sign
   expect(await status()).toEqual({ connected: false, installed: true });
 });
 
+test('a sign-in that the user made in a terminal is found when they ask for it', async () => {
+  await installAcpAgent(programs, false, 'qwen');
+  const { invoke } = openHost();
+  const connected = async () => rowOf(await invoke('providers:list'), 'qwen')?.status.connected;
+  expect(await connected()).toBe(false);
+  const error = 'Qwen is not signed in yet.';
+  expect(await invoke('providers:connect', 'qwen')).toEqual({ success: false, error });
+  writeFileSync(account, '');
+  expect(await invoke('providers:connect', 'qwen')).toEqual({ success: true });
+  expect(await connected()).toBe(true);
+  for (const path of [account, join(programs, 'qwen')]) rmSync(path);
+});
+
 test('a slow program keeps nobody from working with the others, and follows with a notice', async () => {
   await installAcpAgent(programs);
   const kimi = join(programs, 'kimi');

@@ -122,6 +122,7 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
 
   async function signIn(known: KnownProvider): Promise<ConnectAnswer> {
     const { provider } = known;
+    if (provider.findSignIn) return provider.findSignIn();
     if (!provider.signInArguments) return failure(`${provider.label} is connected with a key.`);
     // A second window joins the sign-in that is under way.
     known.signIn ??= startSignIn(provider, (prompt) =>
