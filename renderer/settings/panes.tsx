@@ -8,7 +8,9 @@ import { AssistantPane } from './panes/AssistantPane';
 import { GeneralPane } from './panes/GeneralPane';
 import { MemoryPane } from './panes/MemoryPane';
 import { NotificationsPane } from './panes/NotificationsPane';
+import { PluginsPane } from './panes/PluginsPane';
 import { ProvidersPane } from './panes/ProvidersPane';
+import { StoragePane } from './panes/StoragePane';
 import { UsagePane } from './panes/UsagePane';
 
 /** The window reads this once for all panes. */
@@ -25,10 +27,10 @@ export const PANES: Readonly<Record<SettingsPaneId, ComponentType<PaneProps>>> =
   assistant: AssistantPane,
   voice: notYet('The voice assistant and dictation are'),
   memory: MemoryPane,
-  plugins: notYet('Plugins are'),
+  plugins: PluginsPane,
   integrations: notYet('Connections to other services are'),
   account: AccountPane,
   hosts: notYet('Remote access to your computers is'),
-  storage: notYet('Tidying up the working copies of chats is'),
+  storage: StoragePane,
   about: AboutPane,
 };

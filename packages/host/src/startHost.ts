@@ -12,6 +12,7 @@ import { startGit } from './git/startGit';
 import type { HostCore, StartService } from './hostCore';
 import { startLanguageServers } from './lsp/startLanguageServers';
 import { startMemory } from './memory/startMemory';
+import { startPlugins } from './plugins/startPlugins';
 import { startProjects } from './projects/startProjects';
 import { startWorkspaces } from './projects/startWorkspaces';
 import { startAiFeatures } from './providers/startAiFeatures';
@@ -49,6 +50,7 @@ const SERVICES: readonly StartService[] = [
   startTexts,
   startInlineEdits,
   startMemory,
+  startPlugins,
   (core) => startChatTurns(core),
   startChatFiles,
 ];

@@ -2,9 +2,9 @@ import type { MemorySettings } from '@brenvik/shared-types';
 import { useState } from 'react';
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
-import { Notice } from '../../app/controls/Notice';
 import { Switch } from '../../app/controls/Switch';
 import { getSettingsOnce, updateSettings, useSettings } from '../../app/settings';
+import { MemoryCliSection } from '../MemoryCliSection';
 import { SettingsError } from '../SettingsError';
 import { SettingsGroup, SettingsRow } from '../SettingsRow';
 
@@ -36,9 +36,6 @@ export function MemoryPane() {
 
   return (
     <>
-      <Notice>
-        Shared memory is not part of this version yet; it will keep to what you choose here.
-      </Notice>
       <SettingsGroup title="Shared memory vault">
         <SettingsRow
           title="Memory"
@@ -96,6 +93,7 @@ export function MemoryPane() {
           </SettingsRow>
         </SettingsGroup>
       )}
+      {enabled !== false && <MemoryCliSection />}
     </>
   );
 }
