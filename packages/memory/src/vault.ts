@@ -139,6 +139,8 @@ export function openVault({ notes, data }: VaultFolders) {
   }
 
   return {
+    /** The folder for what belongs to the vault and is no note. */
+    data,
     refresh,
     write,
     read,

@@ -14,6 +14,7 @@ import type { AgentAdapter } from '../agents/agentOrder';
 import { endAbandonedRuns } from '../agents/program/runProcesses';
 import { runAgent } from '../agents/runAgent';
 import type { HostCore } from '../hostCore';
+import { createMining } from '../memory/mineWork';
 import { createSessionMemory } from '../memory/sessionMemory';
 import { modelParameters } from '../providers/modelParameters';
 import { providerAccess } from '../providers/providerAccess';
@@ -68,6 +69,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
   const actions = openRequestedActions(stateDir, snapshots);
   const order = createTurnOrder();
   const memory = createSessionMemory(core);
+  const mining = createMining(core);
 
   const active = (): readonly ActiveChat[] =>
     [...turns.values()].flatMap(({ state }) => {
@@ -139,7 +141,11 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
     try {
       return await turn.run();
     } finally {
-      const { startedAt, stage, error } = turn.state;
+      const { startedAt, stage, error, content } = turn.state;
+      if (stage === 'done') {
+        const words = { request: request.messages.at(-1)?.content ?? '', reply: content };
+        mining.add({ source: 'chat', projectPath, agent: providerId, ...words });
+      }
       tellAway(core, turn.state);
       // After the answer: a page looks for the end of its own turn first.
       setImmediate(() => {
@@ -162,6 +168,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
   }
 
   return stopAll([
+    mining.stop,
     () => {
       for (const turn of turns.values()) turn.stop();
       turns.clear();

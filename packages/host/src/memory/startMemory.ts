@@ -12,6 +12,8 @@ import {
 import { updateSettings } from '@brenvik/state';
 import { throwAway } from '../files/throwAway';
 import type { HostCore } from '../hostCore';
+import { createLearning } from './learnProject';
+import { createMaintenance } from './maintenance';
 import { changeRegistration, registrationStatus } from './registration';
 import { toolServerCall } from './toolServer';
 import { vaultsOf } from './vaults';
@@ -20,6 +22,8 @@ import { vaultsOf } from './vaults';
 export function startMemory(core: HostCore): Stop {
   const { router, clients, stateDir } = core;
   const vaults = vaultsOf(core);
+  const learning = createLearning(core);
+  const maintenance = createMaintenance(core);
   /** What each client has read last: its next write of that note is a change of this text. */
   const read = new Map<string, Map<string, string>>();
   const noteKey = (projectPath: string, slug: string) => `${projectPath}\0${slug}`;
@@ -56,6 +60,8 @@ export function startMemory(core: HostCore): Stop {
 
   return stopAll([
     vaults.stop,
+    learning.stop,
+    maintenance.stop,
     clients.onLeave((clientId) => read.delete(clientId)),
     router.register(IPC.memory.list, async (_, path) => (await vaults.of(path)).list()),
     router.register(IPC.memory.graph, async (_, path) => (await vaults.of(path)).graph()),
@@ -115,6 +121,12 @@ export function startMemory(core: HostCore): Stop {
         return done;
       }),
     ),
+    router.register(IPC.memory.learn, learning.start),
+    router.register(IPC.memory.learnStatus, (_, path) => ({ running: learning.isRunning(path) })),
+    router.register(IPC.memory.maintenance, (_, path) => maintenance.view(path)),
+    router.register(IPC.memory.maintenanceRun, maintenance.run),
+    router.register(IPC.memory.maintenanceApply, (_, path, id) => maintenance.apply(path, id)),
+    router.register(IPC.memory.maintenanceDismiss, (_, path, id) => maintenance.dismiss(path, id)),
     router.register(IPC.memory.cliStatus, () => registrationStatus(homedir())),
     router.register(IPC.memory.cliRegister, () => register(true)),
     router.register(IPC.memory.cliUnregister, () => register(false)),

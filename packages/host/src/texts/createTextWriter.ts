@@ -49,6 +49,7 @@ export function createTextWriter({ router, stateDir }: Pick<HostCore, 'router' |
   }
   return {
     writeWith,
+    modelFor,
     async write(context: RequestContext, feature: string, order: Order): Written {
       const model = await modelFor(context, feature);
       return model ? writeWith(model, order) : NO_MODEL;

@@ -10,11 +10,14 @@ import {
   textOf,
 } from '@brenvik/shared-types';
 import type { HostCore } from '../../hostCore';
+import { createMining } from '../../memory/mineWork';
 import { recordFeedEvent } from '../../recordFeedEvent';
 import { findCommand } from '../program/findProgram';
 import { type RunningAgent, startAgentRun } from './agentRun';
 
 const PREVIEW_CHARS = 400;
+/** Shorter runs seldom teach anything. */
+const LONG_RUN_MS = 60_000;
 const NAME = /^[\w.-]{1,100}$/;
 
 interface KnownRun {
@@ -35,6 +38,7 @@ const isInstalled = async (name: string) =>
 /** Runs the programs of agents for pages, which follow them by their ids. They go on without any page. */
 export function startAgentRuns(core: HostCore): Stop {
   const { router, events } = core;
+  const mining = createMining(core);
 
   async function start(order: AgentRun): Promise<Result<{ readonly id: string }>> {
     const { id, command, cwd } = order;
@@ -45,11 +49,13 @@ export function startAgentRuns(core: HostCore): Stop {
     const known: KnownRun = { name: command, startedAt };
     runs.set(id, known);
     const feed = { terminalId: id, cwd, command };
+    let reply = '';
     const started = await startAgentRun(order, {
       output: (text) => events.emit(IPC.agent.output, id, text),
       log(entry) {
         events.emit(IPC.agent.log, id, entry);
         const { type, result } = fieldsOf(entry);
+        if (type === 'result') reply = textOf(result) ?? reply;
         const preview = type === 'result' && textOf(result)?.slice(-PREVIEW_CHARS);
         if (preview) recordFeedEvent(core, { kind: 'agent-replied', ...feed, preview });
       },
@@ -59,6 +65,10 @@ export function startAgentRuns(core: HostCore): Stop {
         events.emit(IPC.agent.exit, id, code);
         const durationMs = Date.now() - startedAt;
         recordFeedEvent(core, { kind: 'agent-finished', ...feed, durationMs });
+        if (durationMs >= LONG_RUN_MS && reply) {
+          const words = { request: order.prompt ?? '', reply };
+          mining.add({ source: 'agents', projectPath: cwd, agent: command, ...words });
+        }
       },
     });
     if (started.success) known.agent = started.run;
@@ -67,6 +77,7 @@ export function startAgentRuns(core: HostCore): Stop {
   }
 
   return stopAll([
+    mining.stop,
     () => {
       for (const { agent } of runs.values()) agent?.stop();
     },
