@@ -127,13 +127,15 @@ function NoteEditor({ projectPath, note, onEnd }: NoteEditorProps) {
   const [type, setType] = useState<NoteType>(note.frontmatter.type ?? 'insight');
   const [body, setBody] = useState(note.body);
   const [error, setError] = useState<string>();
+  /** An agent may write the note while the user does. */
+  const [basedOn] = useState(note.body);
   const { slug, frontmatter } = note;
 
   async function save() {
     const changed = { title: title.trim() || frontmatter.title, type, body };
     const { tags, sourceAgent } = frontmatter;
     const answer = await ask(
-      bridge.memory?.write?.(projectPath, { ...changed, slug, tags, sourceAgent }),
+      bridge.memory?.write?.(projectPath, { ...changed, slug, tags, sourceAgent, basedOn }),
       'The note could not be saved.',
     );
     if (answer.success)

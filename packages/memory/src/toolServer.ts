@@ -106,7 +106,7 @@ server.registerTool(
   async ({ replaces, ...note }) => {
     const vault = await currentVault();
     const basedOn = note.slug === undefined ? undefined : read.get(note.slug);
-    const slug = vault.write(note, { agent: agent(), basedOn });
+    const slug = vault.write({ ...note, basedOn }, agent());
     const written = vault.read(slug);
     if (written) read.set(slug, written.body);
     if (replaces !== undefined && replaces !== slug) vault.supersede(replaces, slug);

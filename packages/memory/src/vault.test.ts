@@ -27,9 +27,9 @@ test('two agents and the user write one note at the same moment, and no line is 
     codex: 'Sow in May, under glass.\nWater daily.\nPick in August.\nShare with the snails.',
   };
   for (const [agent, body] of Object.entries(bodies)) {
-    vault.open().write({ slug, ...insight('Beans', body) }, { basedOn, agent });
+    vault.open().write({ slug, basedOn, ...insight('Beans', body) }, agent);
   }
-  vault.write({ slug, ...insight('Beans', 'Sow in May.\nPick in August.') }, { basedOn });
+  vault.write({ slug, basedOn, ...insight('Beans', 'Sow in May.\nPick in August.') });
 
   expect(vault.read(slug)?.body).toBe(
     'Sow in May, under glass.\nPick in August.\nFreeze what is left.\nShare with the snails.',
@@ -97,7 +97,7 @@ test('notes are archived, restored, merged and reset', async () => {
 
 test('what agents write holds no secrets, and a damaged index is made again', async () => {
   const vault = newVault();
-  vault.write(insight('Keys', 'password: hunter2hunter2'), { agent: 'codex' });
+  vault.write(insight('Keys', 'password: hunter2hunter2'), 'codex');
   vault.close();
   writeFileSync(join(vault.data, 'index.db'), 'nonsense'.repeat(1000));
 

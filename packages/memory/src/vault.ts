@@ -10,13 +10,6 @@ import { openNoteIndex } from './noteIndex';
 import { changeNoteText, isSlug, noteTypeOf, readNoteText, renameLinks, slugOf } from './noteText';
 import type { VaultFolders } from './vaultFolders';
 
-interface Writer {
-  /** The body that the writer has read. What others wrote since then stays. */
-  readonly basedOn?: string;
-  /** Without it, the user writes. */
-  readonly agent?: string;
-}
-
 /**
  * The notes of one project. The files are the truth: any program may change them. All processes of ours that write
  * them hold the same lock.
@@ -79,7 +72,8 @@ export function openVault({ notes, data }: VaultFolders) {
   }
   const isTaken = (slug: string) => existsSync(noteFile(notes, slug));
 
-  function write(input: NoteInput, { basedOn, agent }: Writer = {}): string {
+  /** Without an agent, the user writes. */
+  function write(input: NoteInput, agent?: string): string {
     const clean = (text: string) => (agent === undefined ? text : scrub(text).text);
     const title = clean(input.title).replace(/\s+/g, ' ').trim();
     const slug = locked(() => {
@@ -95,7 +89,7 @@ export function openVault({ notes, data }: VaultFolders) {
           ...(input.tags && { tags: input.tags.map((tag) => clean(String(tag))) }),
           sourceAgent: input.sourceAgent ?? known ?? agent ?? 'unknown',
           updatedAt: new Date().toISOString(),
-          body: current ? joinLines(basedOn?.trim(), current.body, written) : written,
+          body: current ? joinLines(input.basedOn?.trim(), current.body, written) : written,
         });
       });
       return name;

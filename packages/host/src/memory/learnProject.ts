@@ -50,7 +50,7 @@ export function createLearning(core: HostCore) {
       const notes =
         value.kind === 'text' ? read(value.text).flatMap((one) => noteOf(one) ?? []) : [];
       for (const note of notes) {
-        vault.write(note, { agent });
+        vault.write(note, agent);
         vaults.changed(projectPath);
         tell({ projectPath, state: 'activity', detail: `Saved “${note.title}”` });
       }

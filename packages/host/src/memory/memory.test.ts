@@ -15,20 +15,6 @@ function startVault(desktop = {}) {
   return { ...host, project, changes };
 }
 
-test('two windows write one note, and neither loses a line to the other', async () => {
-  const { as, project } = startVault();
-  const [one, other] = [as('window:1'), as('window:2')];
-  const made = await one('memory:write', project, note('Beans', 'Sow.\nWater.'));
-  const slug = made.success ? made.slug : '';
-  await other('memory:read', project, slug);
-  await one('memory:write', project, { slug, ...note('Beans', 'Sow.\nWater.\nPick.') });
-  await other('memory:write', project, { slug, ...note('Beans', 'Sow in May.\nWater.') });
-
-  expect(await one('memory:read', project, slug)).toMatchObject({
-    body: 'Sow in May.\nWater.\nPick.',
-  });
-});
-
 test('a note that another program writes is found, and every window is told', async () => {
   const { invoke, project, changes } = startVault();
   const made = await invoke('memory:write', project, note('Beans', 'Sow.'));

@@ -62,7 +62,7 @@ export function createMining(core: HostCore) {
       .flatMap((block) => noteOf(block) ?? [])
       .filter(({ title }) => !titles.has(title.toLowerCase()))
       .slice(0, MOST_NOTES);
-    for (const note of notes) vault.write(note, { agent: agentName(agent) });
+    for (const note of notes) vault.write(note, agentName(agent));
     if (notes.length > 0) vaults.changed(projectPath);
   }
 

@@ -20,18 +20,10 @@ import { vaultsOf } from './vaults';
 
 /** What agents and people have learned about each project, as notes. */
 export function startMemory(core: HostCore): Stop {
-  const { router, clients, stateDir } = core;
+  const { router, stateDir } = core;
   const vaults = vaultsOf(core);
   const learning = createLearning(core);
   const maintenance = createMaintenance(core);
-  /** What each client has read last: its next write of that note is a change of this text. */
-  const read = new Map<string, Map<string, string>>();
-  const noteKey = (projectPath: string, slug: string) => `${projectPath}\0${slug}`;
-
-  function remember(clientId: string, key: string, body: string): void {
-    const texts = read.get(clientId) ?? new Map<string, string>();
-    read.set(clientId, texts.set(key, body));
-  }
   async function change<T extends object>(
     projectPath: string,
     act: (vault: Vault) => T | Promise<T>,
@@ -62,7 +54,6 @@ export function startMemory(core: HostCore): Stop {
     vaults.stop,
     learning.stop,
     maintenance.stop,
-    clients.onLeave((clientId) => read.delete(clientId)),
     router.register(IPC.memory.list, async (_, path) => (await vaults.of(path)).list()),
     router.register(IPC.memory.graph, async (_, path) => (await vaults.of(path)).graph()),
     router.register(IPC.memory.archived, async (_, path) => (await vaults.of(path)).archived()),
@@ -75,20 +66,14 @@ export function startMemory(core: HostCore): Stop {
       if (agent) vault.log(found.map(({ slug }) => ({ agent, kind: 'searched', noteSlug: slug })));
       return found;
     }),
-    router.register(IPC.memory.read, async ({ clientId }, path, slug, { agent } = {}) => {
+    router.register(IPC.memory.read, async (_, path, slug, { agent } = {}) => {
       const vault = await vaults.of(path);
       const note = vault.read(slug);
-      if (note) remember(clientId, noteKey(path, slug), note.body);
       if (note && agent) vault.log([{ agent, kind: 'read', noteSlug: slug }]);
       return note;
     }),
-    router.register(IPC.memory.write, ({ clientId }, path, note, { agent } = {}) =>
-      change(path, (vault) => {
-        const basedOn = read.get(clientId)?.get(noteKey(path, note.slug ?? ''));
-        const slug = vault.write(note, { basedOn, agent });
-        remember(clientId, noteKey(path, slug), note.body);
-        return { slug };
-      }),
+    router.register(IPC.memory.write, (_, path, note, { agent } = {}) =>
+      change(path, (vault) => ({ slug: vault.write(note, agent) })),
     ),
     router.register(IPC.memory.supersede, (_, path, old, by) =>
       change(path, (vault) => {

@@ -26,6 +26,11 @@ export interface NoteInput {
   readonly tags?: readonly string[];
   readonly sourceAgent?: string;
   readonly body: string;
+  /**
+   * The body as it was when the writer began to change it. What others have written since then stays. Without it,
+   * nothing that the note holds is removed.
+   */
+  readonly basedOn?: string;
 }
 export interface MemoryGraph {
   readonly nodes: readonly {
