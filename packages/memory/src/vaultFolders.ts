@@ -62,16 +62,19 @@ function checkInside(projectPath: string, notes: string): void {
   }
 }
 
-/** The project in which a program runs: a known one around the folder, else the repository, else the folder itself. */
-export function projectAround(stateDir: string, folder: string): string {
+/** The nearest project around a folder that Brenvik knows. */
+export function knownProjectAround(stateDir: string, folder: string): string | undefined {
   const repository = repositoryOf(folder);
   const place = repository?.isShared ? repository.path : folder;
   const around = listProjects(stateDir).flatMap(({ path }) =>
     isPathInside(path, place) ? [path] : [],
   );
-  const [nearest] = around.sort((one, other) => other.length - one.length);
-  return nearest ?? repository?.path ?? folder;
+  return around.sort((one, other) => other.length - one.length)[0];
 }
+
+/** The project in which a program runs: a known one, else the repository, else the folder itself. */
+export const projectAround = (stateDir: string, folder: string): string =>
+  knownProjectAround(stateDir, folder) ?? repositoryOf(folder)?.path ?? folder;
 
 /** An additional working copy shares the notes of the repository that it was made from. */
 function repositoryOf(folder: string) {

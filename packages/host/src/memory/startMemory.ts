@@ -14,7 +14,9 @@ import { throwAway } from '../files/throwAway';
 import type { HostCore } from '../hostCore';
 import { createLearning } from './learnProject';
 import { createMaintenance } from './maintenance';
+import { createMining } from './mineWork';
 import { changeRegistration, registrationStatus } from './registration';
+import { createTerminalSessions } from './terminalSessions';
 import { toolServerCall } from './toolServer';
 import { vaultsOf } from './vaults';
 
@@ -23,6 +25,7 @@ export function startMemory(core: HostCore): Stop {
   const { router, stateDir } = core;
   const vaults = vaultsOf(core);
   const learning = createLearning(core);
+  const mining = createMining(core);
   const maintenance = createMaintenance(core);
   async function change<T extends object>(
     projectPath: string,
@@ -52,6 +55,8 @@ export function startMemory(core: HostCore): Stop {
 
   return stopAll([
     vaults.stop,
+    mining.stop,
+    createTerminalSessions(core, homedir(), mining.add).start(),
     learning.stop,
     maintenance.stop,
     router.register(IPC.memory.list, async (_, path) => (await vaults.of(path)).list()),
