@@ -490,7 +490,7 @@ test('a second window follows a turn, gets its question, and sends nothing away'
 });
 
 test('a turn outlives the connection to the host', async () => {
-  const { chat, bridge, turns, page, play } = startFakeChat();
+  const { chat, bridge, turns, page, play, sessionId } = startFakeChat();
   let loseConnection = () => {};
   const lost = new Promise((_, reject) => {
     loseConnection = () => reject(new Error('The connection was lost'));
@@ -513,4 +513,15 @@ test('a turn outlives the connection to the host', async () => {
   bridge.answer('providers.chat', () => lost);
   expect(await chat.send('And?')).toBe('failed');
   expect(page.lines.at(-1)).toBe('assistant:  | The connection was lost');
+
+  // It was only away for long, and is still at work.
+  const { requestId = '' } = page.state.messages.at(-1) ?? {};
+  const turn = { requestId, stage: 'streaming', seq: 5, content: 'Still', startedAt: 1 };
+  const lists = { segments: [], steps: [], permissions: [] };
+  bridge.answer('providers.chatSnapshot', [{ ...turn, ...lists }]);
+  bridge.emit('providers.onChatEvent', { ...text('Still'), sessionId, requestId, seq: 5 });
+  chat.joinStored([], []);
+  await settled();
+  expect([page.lines.at(-1), page.state.isBusy]).toEqual(['assistant: Still', true]);
+  page.close();
 });
