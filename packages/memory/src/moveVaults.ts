@@ -5,6 +5,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmdirSync,
   rmSync,
   utimesSync,
 } from 'node:fs';
@@ -41,6 +42,11 @@ function copyFile(from: string, to: string): Stop {
   return () => writeFileWholeSync(to, present);
 }
 
+/** The folder in a project may hold other things than notes. */
+function removeEmpty(folder: string): void {
+  if (readdirSync(folder).length === 0) rmdirSync(folder);
+}
+
 /** Moves the notes of all projects into the projects, or back. When one cannot be moved, all stay where they are. */
 export function moveVaults(stateDir: string, toProject: boolean): void {
   const vaults = knownVaults(stateDir, !toProject);
@@ -56,7 +62,10 @@ export function moveVaults(stateDir: string, toProject: boolean): void {
       stopAll(undo)();
       throw error;
     }
-    for (const { notes } of vaults) rmSync(notes, { recursive: true, force: true });
+    for (const { notes } of vaults) {
+      rmSync(notes, { recursive: true, force: true });
+      removeEmpty(dirname(notes));
+    }
   };
   // Nobody may write a note that is copied already.
   vaults.reduce(

@@ -8,7 +8,7 @@ export const ARCHIVE = 'archive';
 const ENDING = '.md';
 /** A larger file is no note, and would fill the prompts of agents. */
 const LARGEST = 1024 * 1024;
-const AT_ONCE = 20;
+const AT_ONCE = 10;
 
 export const noteFile = (notes: string, slug: string) => join(notes, `${slug}${ENDING}`);
 

@@ -1,6 +1,6 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
-import type { MemoryGraph, NoteSummary, NoteType } from '@brenvik/shared-types';
+import type { MemoryGraph, NoteSummary } from '@brenvik/shared-types';
 import Database from 'better-sqlite3';
 import { linksIn, type NoteText, slugOf } from './noteText';
 
@@ -87,10 +87,12 @@ export function openNoteIndex(file: string) {
     removeWords: database.prepare('DELETE FROM words WHERE rowid = ?'),
     list: database.prepare<[], Row>(`SELECT ${SUMMARY} FROM notes ORDER BY updatedAt DESC, slug`),
     summary: database.prepare<[string], Row>(`SELECT ${SUMMARY} FROM notes WHERE slug = ?`),
-    // A word in the title says more about a note than one in its text.
-    search: database.prepare<[string, number], Row>(
-      `SELECT ${SUMMARY} FROM words JOIN notes ON notes.id = words.rowid WHERE words MATCH ?
-       ORDER BY supersededBy IS NOT NULL, bm25(words, 8.0, 4.0, 1.0) LIMIT ?`,
+    // A word in the title says more about a note than one in its text. The best are found before notes are looked up.
+    search: database.prepare<[string, number, number], Row>(
+      `SELECT ${SUMMARY} FROM (
+         SELECT rowid AS id, rank AS weight FROM words
+         WHERE words MATCH ? AND rank MATCH 'bm25(8.0, 4.0, 1.0)' ORDER BY rank LIMIT ? * 2
+       ) JOIN notes USING (id) ORDER BY supersededBy IS NOT NULL, weight LIMIT ?`,
     ),
     linking: database.prepare<[string], { slug: string }>(
       'SELECT slug FROM links JOIN notes ON notes.id = note WHERE target = ?',
@@ -99,6 +101,19 @@ export function openNoteIndex(file: string) {
       'SELECT slug AS source, target FROM links JOIN notes ON notes.id = note',
     ),
   };
+
+  const ownChanges = database.prepare('SELECT total_changes()').pluck();
+  /** Screens ask for the same lists again and again, and large vaults take long to list. */
+  function whileUnchanged<T>(make: () => T): () => T {
+    let known: { readonly revision: string; readonly value: T } | undefined;
+    return () => {
+      // The first number counts the changes of other processes.
+      const revision = `${database.pragma('data_version', { simple: true })} ${ownChanges.get()}`;
+      if (known?.revision !== revision) known = { revision, value: make() };
+      return known.value;
+    };
+  }
+  const list = whileUnchanged((): readonly NoteSummary[] => sql.list.all().map(summaryOf));
 
   function remove(slug: string): void {
     const note = sql.find.get(slug);
@@ -118,14 +133,14 @@ export function openNoteIndex(file: string) {
   function search(query: string, limit: number): NoteSummary[] {
     const words = wordsOf(query);
     if (words.length === 0) return [];
-    const found = sql.search.all(words.join(' '), limit);
+    const found = sql.search.all(words.join(' '), limit, limit);
     if (found.length > 0 || words.length === 1) return found.map(summaryOf);
-    return sql.search.all(words.join(' OR '), limit).map(summaryOf);
+    return sql.search.all(words.join(' OR '), limit, limit).map(summaryOf);
   }
 
   /** A link may name the slug, the last part of it, or the title. */
-  function links(): MemoryGraph['edges'] {
-    const notes = sql.list.all();
+  const links = whileUnchanged((): MemoryGraph['edges'] => {
+    const notes = list();
     const slugs = new Set(notes.map(({ slug }) => slug));
     let names: Map<string, string> | undefined;
     const named = (name: string) => {
@@ -141,14 +156,14 @@ export function openNoteIndex(file: string) {
       const target = slugs.has(name) ? name : named(name);
       return target === undefined || target === source ? [] : [{ source, target }];
     });
-  }
+  });
 
   return {
     stamps: () => new Map(sql.stamps.all().map(({ slug, stamp }) => [slug, stamp])),
     change: (act: () => void): void => database.transaction(act).immediate(),
     put,
     remove,
-    list: () => sql.list.all().map(summaryOf),
+    list,
     summary: (slug: string) => {
       const row = sql.summary.get(slug);
       return row && summaryOf(row);
@@ -160,19 +175,19 @@ export function openNoteIndex(file: string) {
     linking: (names: ReadonlySet<string>) =>
       [...names].flatMap((name) => sql.linking.all(name).map(({ slug }) => slug)),
     /** Notes that were replaced come last, and the best connected first: a large graph is not drawn whole. */
-    graph(): MemoryGraph {
+    graph: whileUnchanged((): MemoryGraph => {
       const edges = links();
       const degrees = new Map<string, number>();
       for (const slug of edges.flatMap(({ source, target }) => [source, target])) {
         degrees.set(slug, (degrees.get(slug) ?? 0) + 1);
       }
-      const nodes = sql.list.all().map(({ slug, title, type, sourceAgent, supersededBy }) => ({
-        ...{ slug, title, type: type as NoteType, sourceAgent },
-        ...{ degree: degrees.get(slug) ?? 0, superseded: supersededBy !== null },
+      const nodes = list().map(({ slug, title, type, sourceAgent, supersededBy }) => ({
+        ...{ slug, title, type, sourceAgent },
+        ...{ degree: degrees.get(slug) ?? 0, superseded: supersededBy !== undefined },
       }));
       const order = (node: (typeof nodes)[number]) => (node.superseded ? -1 : node.degree);
       return { nodes: nodes.sort((one, other) => order(other) - order(one)), edges };
-    },
+    }),
     close: (): void => void database.close(),
   };
 }

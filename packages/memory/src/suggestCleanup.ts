@@ -1,6 +1,5 @@
 import type { MaintenanceSuggestion, NoteSummary } from '@brenvik/shared-types';
 import { joinLines } from './joinLines';
-import { slugOf } from './noteText';
 
 const UNUSED_MS = 90 * 24 * 60 * 60 * 1000;
 
@@ -19,7 +18,7 @@ export function suggestCleanup({ notes, links, uses, bodyOf, now }: CleanupFacts
   const current = notes.filter(({ supersededBy }) => supersededBy === undefined);
   const byTitle = new Map<string, NoteSummary[]>();
   for (const note of current) {
-    const name = slugOf(note.title);
+    const name = note.title.toLowerCase();
     byTitle.set(name, [...(byTitle.get(name) ?? []), note]);
   }
   const merges = [...byTitle.values()].flatMap((same): Suggestion[] => {
