@@ -1,3 +1,4 @@
+import { useEffect, useEffectEvent } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -12,6 +13,21 @@ const FILES = ['notes.md', 'src/tides.ts', 'src/潮汐 表.md'].map((relativePat
   name: relativePath.split('/').at(-1),
   relativePath,
 }));
+
+/** It describes itself as the panes do, which React allows outside of rendering only. */
+function Terminal() {
+  const describe = useEffectEvent(() => ({ title: 'dev', cwd: '/code/tidebook' }));
+  useEffect(
+    () =>
+      registerTerminalRef('t1', {
+        describe: () => describe(),
+        take: () => ({ id: 't1', title: 'dev', cwd: '/code', blocks: [], tail: 'ready' }),
+        paste: () => undefined,
+      }),
+    [],
+  );
+  return null;
+}
 
 let bridge: FakeBridge;
 beforeEach(() => {
@@ -56,12 +72,8 @@ test('while a turn runs, Enter queues the message and Control with Enter sends i
 });
 
 test('files, terminals and a plan are chosen by keys, undone by keys, and go out with the message', async () => {
-  const stop = registerTerminalRef('t1', {
-    describe: () => ({ title: 'dev', cwd: '/code/tidebook' }),
-    take: () => ({ id: 't1', title: 'dev', cwd: '/code', blocks: [], tail: 'ready' }),
-    paste: () => undefined,
-  });
   const { calls, screen, field } = await show();
+  await render(<Terminal />);
   await userEvent.click(field);
   await userEvent.keyboard('/pl{Enter}Mend @潮');
   await expect.element(screen.getByRole('option', { name: /潮汐 表.md/ })).toBeVisible();
@@ -69,7 +81,6 @@ test('files, terminals and a plan are chosen by keys, undone by keys, and go out
   await expect.element(screen.getByRole('status')).not.toBeInTheDocument();
   await expect.element(field).toHaveValue('/plan Mend ');
   await userEvent.keyboard('it{Enter}');
-  stop();
 
   expect(calls).toMatchObject([
     [

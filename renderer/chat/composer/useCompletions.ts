@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useLayoutEffect, useMemo, useState } from 'react';
 import { wrapIndex } from '../../app/controls/arrows';
 import { useStorePart } from '../../app/store';
 import { listTerminalRefs } from '../../app/terminalRefs';
@@ -28,12 +28,17 @@ export function useCompletions({ chatId, cwd, text, caret, isEnabled, onEdit }: 
   const { kind, query = '', start = 0, end = 0 } = found ?? {};
   const source = kind === 'file' ? parseFileQuery(query).source : undefined;
   const { index, changes, isLoading, error } = useMentionFiles(cwd, source);
-  const attached = useStorePart(chatDraft(chatId), ({ terminals }) => terminals);
+  const [terminals, setTerminals] = useState<ReturnType<typeof listTerminalRefs>>([]);
+  // Not while rendering: a terminal asks its component for its title.
+  useLayoutEffect(() => {
+    if (kind === 'file') setTerminals(listTerminalRefs());
+  }, [kind]);
+  const attached = useStorePart(chatDraft(chatId), (draft) => draft.terminals);
   const rows = useMemo(() => {
     if (!kind) return [];
-    const terminals = listTerminalRefs().filter(({ id }) => !attached.some((one) => one.id === id));
-    return completionRows({ kind, query }, { index, changes, terminals });
-  }, [kind, query, index, changes, attached]);
+    const others = terminals.filter(({ id }) => !attached.some((one) => one.id === id));
+    return completionRows({ kind, query }, { index, changes, terminals: others });
+  }, [kind, query, index, changes, terminals, attached]);
 
   // Another word begins at the first row.
   const word = `${kind} ${query}`;
@@ -46,10 +51,10 @@ export function useCompletions({ chatId, cwd, text, caret, isEnabled, onEdit }: 
   /** Answers the text after it. After a folder the menu goes on with what is in there. */
   function choose(row: CompletionRow): EditedText & { readonly goesOn: boolean } {
     const range = { start, end };
-    const { terminals, references } = chatDraft(chatId).snapshot();
+    const { references } = chatDraft(chatId).snapshot();
     const { path, terminalId } = row;
     if (terminalId)
-      changeChatDraft(chatId, { terminals: [...terminals, { id: terminalId, title: row.label }] });
+      changeChatDraft(chatId, { terminals: [...attached, { id: terminalId, title: row.label }] });
     else if (path && !references.includes(path))
       changeChatDraft(chatId, { references: [...references, path] });
 
