@@ -1,7 +1,7 @@
 import type { Dirent } from 'node:fs';
 import { lstatSync, readFileSync } from 'node:fs';
 import { lstat, readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { errorCodeOf } from '@brenvik/state';
 
 export const ARCHIVE = 'archive';
@@ -47,6 +47,19 @@ export async function listSlugs(notes: string, below = ''): Promise<string[]> {
     return entry.isFile() && entry.name.endsWith(ENDING) ? [path.slice(0, -ENDING.length)] : [];
   });
   return (await Promise.all(found)).flat();
+}
+
+/** The notes behind changed files. Undefined when there may be others, as after the move of a folder. */
+export function slugsBehind(notes: string, paths: Iterable<string>): string[] | undefined {
+  const slugs: string[] = [];
+  for (const path of paths) {
+    const inside = relative(notes, path).split(sep);
+    const isHidden = inside.some((part) => part !== '..' && part.startsWith('.'));
+    if (isHidden || inside[0] === ARCHIVE) continue;
+    if (inside[0] === '..' || !path.endsWith(ENDING)) return undefined;
+    slugs.push(inside.join('/').slice(0, -ENDING.length));
+  }
+  return slugs;
 }
 
 export interface ChangedNote {

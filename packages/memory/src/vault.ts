@@ -5,7 +5,7 @@ import { scrub } from '@brenvik/shared-types/scrub';
 import { withFileLock, writeFileWholeSync } from '@brenvik/state';
 import { openAccessLog } from './accessLog';
 import { joinLines } from './joinLines';
-import { ARCHIVE, changedNotes, listSlugs, noteFile, readNoteFile } from './noteFiles';
+import { ARCHIVE, changedNotes, listSlugs, noteFile, readNoteFile, slugsBehind } from './noteFiles';
 import { openNoteIndex } from './noteIndex';
 import { changeNoteText, isSlug, noteTypeOf, readNoteText, renameLinks, slugOf } from './noteText';
 import type { VaultFolders } from './vaultFolders';
@@ -24,16 +24,17 @@ export function openVault({ notes, data }: VaultFolders) {
     index.summary(slug) || isSlug(slug) ? readNoteFile(noteFile(notes, slug)) : undefined;
   const archiveFile = (slug: string) => noteFile(join(notes, ARCHIVE), slug);
 
-  async function lookAgain(): Promise<boolean> {
+  async function lookAgain(files?: Iterable<string>): Promise<boolean> {
     const known = index.stamps();
-    const slugs = await listSlugs(notes);
+    const some = files && slugsBehind(notes, files);
+    const slugs = some ?? (await listSlugs(notes));
     const present = new Set(slugs);
-    const gone = [...known.keys()].filter((slug) => !present.has(slug));
+    const gone = some ? [] : [...known.keys()].filter((slug) => !present.has(slug));
     if (gone.length > 0) index.change(() => gone.forEach(index.remove));
     let isChanged = gone.length > 0;
-    for await (const some of changedNotes(notes, slugs, known)) {
+    for await (const changed of changedNotes(notes, slugs, known)) {
       index.change(() => {
-        for (const { slug, stamp, changedAt, text } of some) {
+        for (const { slug, stamp, changedAt, text } of changed) {
           if (text === undefined) index.remove(slug);
           else index.put(slug, stamp, dated(text, slug, changedAt));
         }
@@ -42,9 +43,11 @@ export function openVault({ notes, data }: VaultFolders) {
     }
     return isChanged;
   }
-  /** Takes over what other programs have changed. Answers whether there was anything. */
-  function refresh(): Promise<boolean> {
-    refreshed = refreshed.catch(() => false).then(lookAgain);
+  /**
+   * Takes over what other programs have changed, in these files or in all. Answers whether there was anything.
+   */
+  function refresh(files?: Iterable<string>): Promise<boolean> {
+    refreshed = refreshed.catch(() => false).then(() => lookAgain(files));
     return refreshed;
   }
 

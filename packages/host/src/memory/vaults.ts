@@ -12,6 +12,9 @@ interface OpenVault {
   readonly stop: Stop;
 }
 
+/** What lies beside the notes: the access log, the suggestions and the locks. */
+const OWN_FILES = /^(access\.db|cleanup\.json|vault\.lock)/;
+
 /** The vaults of the projects that someone has asked for. Each is watched from then on. */
 function openVaults({ events, stateDir }: Pick<HostCore, 'events' | 'stateDir'>) {
   const open = new Map<string, OpenVault>();
@@ -23,12 +26,13 @@ function openVaults({ events, stateDir }: Pick<HostCore, 'events' | 'stateDir'>)
     const vault = openVault(folders);
     const look = (paths: ReadonlySet<string>) => {
       // Every look writes the index.
-      if ([...paths].every((path) => basename(path).startsWith('index.db'))) return;
-      void lookAgain(true);
+      const files = [...paths].filter((path) => !basename(path).startsWith('index.db'));
+      const notes = files.filter((path) => !OWN_FILES.test(basename(path)));
+      if (files.length > 0) void lookAgain(true, notes);
     };
-    async function lookAgain(isChanged: boolean) {
+    async function lookAgain(isChanged: boolean, files?: readonly string[]) {
       try {
-        const isNew = await vault.refresh();
+        const isNew = await vault.refresh(files);
         if ((isNew || isChanged) && open.get(projectPath)?.vault === vault) changed(projectPath);
       } catch (error) {
         console.error(`[memory] ${messageOf(error)}`);
