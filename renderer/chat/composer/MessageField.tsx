@@ -160,6 +160,7 @@ export function MessageField({
       <textarea
         ref={field}
         rows={1}
+        dir="auto"
         aria-label="Message"
         aria-describedby={describedBy}
         aria-autocomplete="list"
