@@ -14,6 +14,7 @@ import {
   branchOf,
   changeSession,
   cleanSessions,
+  isArchived,
   NEW_CHAT_TITLE,
   pickActiveSession,
   pinnedSince,
@@ -69,8 +70,13 @@ function createChatSessions(projectPath: string) {
     const stored = await bridge.state?.loadProject?.(projectPath).catch(() => null);
     const chats = stored?.chats ?? [];
     booked = { ...booked, saved: byId(chats) };
-    savedActiveId = stored?.activeChatId ?? chats[0]?.id ?? null;
-    set({ sessions: cleanSessions(chats), activeId: savedActiveId, isLoading: false });
+    const sessions = cleanSessions(chats);
+    savedActiveId = stored?.activeChatId ?? null;
+    // Another window may have deleted the chat that was shown here.
+    const active =
+      sessions.find(({ id }) => id === savedActiveId) ??
+      sessions.find((session) => !isArchived(session));
+    set({ sessions, activeId: active?.id ?? null, isLoading: false });
     const operations = waiting;
     waiting = [];
     for (const operation of operations) operation();

@@ -1,17 +1,19 @@
+import { queryPattern } from '../../workspace/terminal/pickerSearch';
+
 const NAME = 'chat-found';
 
 /** Marks the text wherever it stands in the element, without changing the element. Returns the first place. */
 export function markText(element: Element | null, text: string): Range | undefined {
-  const wanted = text.trim().toLocaleLowerCase();
+  const wanted = text.trim();
   const ranges: Range[] = [];
   if (element && wanted) {
+    const pattern = queryPattern(wanted, 'g');
     const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
     for (let node = walker.nextNode(); node; node = walker.nextNode()) {
-      const content = node.textContent?.toLocaleLowerCase() ?? '';
-      for (let at = content.indexOf(wanted); at >= 0; at = content.indexOf(wanted, at + 1)) {
+      for (const match of (node.textContent ?? '').matchAll(pattern)) {
         const range = new Range();
-        range.setStart(node, at);
-        range.setEnd(node, Math.min(at + wanted.length, node.textContent?.length ?? 0));
+        range.setStart(node, match.index);
+        range.setEnd(node, match.index + match[0].length);
         ranges.push(range);
       }
     }

@@ -1,13 +1,17 @@
 /** How much text is shown on each side of a match. */
 const SNIPPET_CONTEXT_CHARS = 42;
 
+/** Matches the query literally, ignoring case. */
+export const queryPattern = (query: string, flags = '') =>
+  new RegExp(query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'), `iu${flags}`);
+
 /** Finds the query in the text, literally and ignoring case. */
 export function findQueryMatch(
   text: string,
   query: string,
 ): { at: number; length: number } | undefined {
   if (!query) return undefined;
-  const match = new RegExp(query.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'), 'iu').exec(text);
+  const match = queryPattern(query).exec(text);
   return match ? { at: match.index, length: match[0].length } : undefined;
 }
 

@@ -1,6 +1,11 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ChatStreamEvent, ChatTurnRequest, Presence } from '@brenvik/shared-types';
+import type {
+  ChatSessionChanges,
+  ChatStreamEvent,
+  ChatTurnRequest,
+  Presence,
+} from '@brenvik/shared-types';
 import { updateSettings } from '@brenvik/state';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test, vi } from 'vitest';
@@ -145,6 +150,24 @@ test('a question waits for the user, and a stop takes it back', async () => {
   expect(await turn).toMatchObject({ success: false, errorKind: 'cancelled' });
   expect(answers).toEqual([true, false]);
   expect(events().at(-1)).toMatchObject({ kind: 'status', stage: 'cancelled' });
+});
+
+test('a chat that is deleted while it works stops, and leaves nothing behind', async () => {
+  const asking: Script = async function* ({ ask, signal }) {
+    yield { kind: 'text', text: 'May I?' };
+    await ask({ signal, tool: 'Bash', detail: 'rm notes.md' });
+    return { success: false, errorKind: 'cancelled', error: '' };
+  };
+  const { invoke, request, events, project } = startChat(asking);
+  const turn = invoke('providers:chat', request());
+  await vi.waitFor(() => expect(events().at(-1)).toMatchObject({ kind: 'permission' }));
+  const save = (changes: Partial<ChatSessionChanges>) =>
+    invoke('chat:saveSessions', project.path, { upsert: [], remove: [], ...changes });
+  await save({ upsert: [{ ...SESSION, messages: [] }] });
+  await save({ remove: ['chat'] });
+  expect(await turn).toMatchObject({ errorKind: 'cancelled' });
+  expect(await invoke('providers:activeChats')).toEqual([]);
+  expect(await invoke('providers:chatPending')).toEqual([]);
 });
 
 test('of two turns that write in one folder the second waits, and no rewind disturbs them; a reading one does not', async () => {

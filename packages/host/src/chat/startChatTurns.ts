@@ -52,6 +52,17 @@ export const isFolderInUse = (folder: string) =>
       cwd === folder && stage === 'streaming' && mode !== undefined && mayWrite(mode),
   );
 
+/** Turns whose chat was deleted while they ran, by their request. */
+const orphans = new Set<string>();
+/** Nobody could stop these turns any more, or answer their questions. */
+export function stopTurnsOfDeleted(sessionIds: readonly string[]): void {
+  for (const [requestId, turn] of turns) {
+    if (!sessionIds.includes(turn.state.sessionId) || !isChatTurnLive(turn.state)) continue;
+    orphans.add(requestId);
+    turn.stop();
+  }
+}
+
 /** Stops what has not ended by then; its words and changes are kept like those of any stopped turn. */
 export async function drainChatTurns(atMostMs: number): Promise<void> {
   const end = Date.now() + atMostMs;
@@ -146,7 +157,8 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
         const words = { request: request.messages.at(-1)?.content ?? '', reply: content };
         mining.add({ source: 'chat', projectPath, agent: providerId, ...words });
       }
-      tellAway(core, turn.state);
+      if (orphans.delete(requestId)) journal.claim([requestId]);
+      else tellAway(core, turn.state);
       // After the answer: a page looks for the end of its own turn first.
       setImmediate(() => {
         tellActive();

@@ -13,6 +13,7 @@ import {
   updateProjectState,
 } from '@brenvik/state';
 import { saveChats } from '../chat/saveChats';
+import { stopTurnsOfDeleted } from '../chat/startChatTurns';
 import type { HostCore } from '../hostCore';
 
 /** Projects, their chats, and which of them are open. */
@@ -51,6 +52,8 @@ export function startState(core: HostCore): Stop {
       const { answer, saved } = saveChats(projectPath, changes, stateDir);
       if (!answer.success) return answer;
       const { remove = [] }: Partial<ChatSessionChanges> = changes;
+      const kept = new Set(answer.rejected?.map(({ id }) => id));
+      stopTurnsOfDeleted(remove.filter((id) => !kept.has(id)));
       const upserted = saved.map(({ id }) => id);
       const change = { projectPath, upserted, removed: remove };
       clients.emitToOthers(clientId, IPC.chat.sessionsChanged, change);
