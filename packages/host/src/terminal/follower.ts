@@ -119,7 +119,7 @@ export class Follower {
   private async look(): Promise<void> {
     const began = performance.now();
     if (this.news > CALM) this.floodedAt = began;
-    else if (this.hasRested || began - this.floodedAt > LATEST_HISTORY_MS) {
+    else if ((this.hasRested && !this.news) || began - this.floodedAt > LATEST_HISTORY_MS) {
       await this.sendScreen();
       return;
     }
