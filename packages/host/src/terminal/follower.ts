@@ -3,7 +3,7 @@ import { Backlog } from './backlog';
 import type { Screen } from './screen';
 
 /** Sent at one go, in characters. */
-const PIECE = 16 * 1024;
+const PIECE = 32 * 1024;
 /** So many pieces may be on their way to a client. Whatever else it waits for lies behind no more than these. */
 const MOST_UNDER_WAY = 4;
 /** A burst comes whole and at once, with the pictures in it. */
@@ -47,6 +47,7 @@ export class Follower {
   /** What came since the last look. */
   private news = 0;
   private floodedAt = 0;
+  /** The last rest took its whole time. */
   private hasRested = false;
   private isSending = false;
   private isSendingScreen = false;
@@ -65,8 +66,12 @@ export class Follower {
   async show(): Promise<void> {
     this.state = 'following';
     this.isSending = true;
-    await this.sendScreen();
-    void this.sendOn();
+    // Nobody types into a page that waits for its first picture, so this goes as fast as it can.
+    await this.sendScreen(true, async (piece) => this.line.send(piece));
+    // A flood that goes on does not come whole on top of it.
+    this.allowance = 0;
+    this.countedAt = performance.now();
+    void this.line.taken().then(() => this.sendOn());
   }
 
   hear(text: string): void {
@@ -132,16 +137,17 @@ export class Follower {
   /** Until the client has time for the next look. */
   private async rest(longestMs: number): Promise<void> {
     this.news = 0;
-    this.hasRested = false;
     await this.line.taken();
+    let isOver = false;
     void Promise.all([this.line.taken(true), pause(longestMs)]).then(() => {
-      this.hasRested = true;
+      isOver = true;
     });
     let before: number;
     do {
       before = this.news;
       await pause(SILENCE_MS);
-    } while (!this.hasRested && (this.news === 0 || this.news > before));
+    } while (!isOver && (this.news === 0 || this.news > before));
+    this.hasRested = isOver;
   }
 
   /** Leaves out what nobody will see. */
@@ -155,12 +161,15 @@ export class Follower {
     this.missing = 'screen';
   }
 
-  private async sendScreen(withHistory = true): Promise<void> {
+  private async sendScreen(
+    withHistory = true,
+    send = (piece: string) => this.send(piece),
+  ): Promise<void> {
     this.waiting.clear();
     this.missing = withHistory ? 'nothing' : 'history';
     this.isSendingScreen = true;
     for (const piece of await this.screen.capture(withHistory)) {
-      if (this.state === 'following') await this.send(piece);
+      if (this.state === 'following') await send(piece);
     }
     this.isSendingScreen = false;
   }

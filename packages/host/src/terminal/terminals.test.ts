@@ -362,7 +362,7 @@ test('nobody waits for a client that is behind: it sees the latest screen, and i
   const flood = 'yes "Gänseblümchen 🌼" | head -c 20000000; seq 5000; touch over; read; exit 5\r';
   await host.invoke('terminal:write', 't', flood);
   await vi.waitFor(() => readFileSync(join(home, 'over')), 15_000);
-  expect(sent).toBeLessThan(100_000);
+  expect(sent).toBeLessThan(200_000);
 
   isReading = true;
   for (const readOn of waiting) readOn();
