@@ -6,12 +6,14 @@ import { AccountPane } from './panes/AccountPane';
 import { AppearancePane } from './panes/AppearancePane';
 import { AssistantPane } from './panes/AssistantPane';
 import { GeneralPane } from './panes/GeneralPane';
+import { IntegrationsPane } from './panes/IntegrationsPane';
 import { MemoryPane } from './panes/MemoryPane';
 import { NotificationsPane } from './panes/NotificationsPane';
 import { PluginsPane } from './panes/PluginsPane';
 import { ProvidersPane } from './panes/ProvidersPane';
 import { StoragePane } from './panes/StoragePane';
 import { UsagePane } from './panes/UsagePane';
+import { VoicePane } from './panes/VoicePane';
 
 /** The window reads this once for all panes. */
 type PaneProps = ReturnType<typeof useProviders>;
@@ -25,10 +27,10 @@ export const PANES: Readonly<Record<SettingsPaneId, ComponentType<PaneProps>>> =
   providers: ProvidersPane,
   usage: UsagePane,
   assistant: AssistantPane,
-  voice: notYet('The voice assistant and dictation are'),
+  voice: VoicePane,
   memory: MemoryPane,
   plugins: PluginsPane,
-  integrations: notYet('Connections to other services are'),
+  integrations: IntegrationsPane,
   account: AccountPane,
   hosts: notYet('Remote access to your computers is'),
   storage: StoragePane,

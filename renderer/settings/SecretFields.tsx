@@ -1,0 +1,62 @@
+import type { UserSecrets } from '@brenvik/shared-types';
+import { useEffect, useState } from 'react';
+import { bridge } from '../app/bridge';
+import { TextField } from '../app/controls/TextField';
+import { blurOnEnter } from './blurOnEnter';
+
+const SAVED_MS = 1600;
+
+interface SecretField {
+  readonly name: keyof UserSecrets;
+  readonly label: string;
+  readonly type: 'password' | 'url' | 'email';
+  readonly placeholder: string;
+}
+
+/** Keys of the user's own. They are saved together, whenever one of the fields is left. */
+export function SecretFields({ fields }: { fields: readonly SecretField[] }) {
+  const [texts, setTexts] = useState<UserSecrets>({});
+  const [isSaved, setSaved] = useState(false);
+  useEffect(() => {
+    const visit = new AbortController();
+    bridge.secrets?.load?.().then(
+      (stored) => {
+        if (!visit.signal.aborted) setTexts(stored ?? {});
+      },
+      () => undefined,
+    );
+    return () => visit.abort();
+  }, []);
+  useEffect(() => {
+    if (!isSaved) return;
+    const timer = setTimeout(() => setSaved(false), SAVED_MS);
+    return () => clearTimeout(timer);
+  }, [isSaved]);
+
+  async function save() {
+    const trimmed = fields.map(({ name }) => [name, texts[name]?.trim() ?? '']);
+    const answer = await bridge.secrets?.save?.(Object.fromEntries(trimmed)).catch(() => false);
+    if (answer) setSaved(true);
+  }
+  const isComplete = fields.every(({ name }) => texts[name]?.trim());
+  return (
+    <div className="secret-fields">
+      {fields.map(({ name, label, type, placeholder }) => (
+        <TextField
+          key={name}
+          {...{ label, type, placeholder }}
+          labelHidden
+          autoComplete="off"
+          spellCheck={false}
+          value={texts[name] ?? ''}
+          onChange={(text) => setTexts((before) => ({ ...before, [name]: text }))}
+          onKeyDown={blurOnEnter}
+          onBlur={() => void save()}
+        />
+      ))}
+      <span className="faint" role="status">
+        {isSaved ? 'Saved' : !isComplete && 'Not set'}
+      </span>
+    </div>
+  );
+}
