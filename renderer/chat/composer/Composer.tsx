@@ -86,8 +86,11 @@ export function Composer({
     const [first] = prepared.queue;
     if (command) void commands.run(command);
     else if (now && first && !hasContent(prepared)) chat.sendQueuedNow(first.id);
-    else if (!sendBlocker(prepared, setup, isWaitingForAnswer))
+    else if (!sendBlocker(prepared, setup, isWaitingForAnswer)) {
+      // A new chat may begin with an image alone.
+      if (!session) onDraftStart?.(permission);
       setAttachmentFault(sendDraft(chat, chatId, { now }));
+    }
   }
 
   const attachRefusal = isWaitingForAnswer

@@ -175,7 +175,10 @@ export function MessageField({
           setCaret(target.selectionStart);
           onWrite(target.value);
         }}
-        onSelect={({ currentTarget }) => setCaret(currentTarget.selectionStart)}
+        onSelect={({ currentTarget: { selectionStart } }) => {
+          // After each key, too: React would render once more only to find nothing new.
+          if (selectionStart !== caret) setCaret(selectionStart);
+        }}
         onBlur={dismiss}
         onKeyDown={press}
         onPaste={paste}
