@@ -17,7 +17,11 @@ test('a chat begins with the first key, asks before it acts, and goes on through
 
   const question = app.getByRole('group', { name: 'Allow Bash?' });
   await expect(question).toContainText('ls');
+  await message.fill('and water them');
+  await message.press('Enter');
   await app.evaluate(() => location.reload());
+  // What waited for the turn is not lost.
+  await expect(message).toHaveValue('and water them');
   await question.getByRole('button', { name: 'Allow' }).click();
   await expect(app.getByText('Keep additions to beans.md?')).toBeVisible();
   await expect(app.locator('.bubble')).toHaveText(['edit beans.md and run ls']);

@@ -11,6 +11,7 @@ import { useCompactLayout } from '../../app/compactLayout';
 import { useStorePart } from '../../app/store';
 import { chatDraft } from '../runtime/chatDrafts';
 import type { ChatRuntime } from '../runtime/chatRuntime';
+import { repeatableIds } from '../runtime/repeatableTurns';
 import { useChatState } from '../runtime/useChatState';
 import { CompletionMenu } from './CompletionMenu';
 import type { CompletionRow } from './completions';
@@ -106,8 +107,9 @@ export function MessageField({
   function editLast(): boolean {
     const { messages } = chat.state.snapshot();
     const last = messages.findLast(({ role, hidden }) => role === 'user' && !hidden);
-    if (last) startEdit(last.id, last.content);
-    return last !== undefined;
+    if (!last || !repeatableIds(messages).has(last.id)) return false;
+    startEdit(last.id, last.content);
+    return true;
   }
   /** Answers whether the menu has taken the key. */
   function pressInMenu(event: KeyboardEvent): boolean {

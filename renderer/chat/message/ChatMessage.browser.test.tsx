@@ -25,7 +25,14 @@ const propsOf = (
 ): ChatMessageProps => ({
   message: { id: 'm', role: 'assistant', content: '', createdAt: 0, ...message },
   ...{ live: false, steps: [], queuedBehind: false, asking: false, isLast: true, canRetry: true },
-  ...{ turnBusy: false, canBranch: true, editing: false, editDraft: '', badge: undefined },
+  ...{
+    turnBusy: false,
+    canBranch: true,
+    canAskAgain: true,
+    editing: false,
+    editDraft: '',
+    badge: undefined,
+  },
   ...{ worktreePath: '/garden', cwd: '/garden', fold: undefined, archivedPlan: undefined },
   ...{ archivedChanges: undefined, found: false, actions: notedActions().actions },
   ...more,

@@ -61,7 +61,9 @@ function Question({ message, editing, editDraft, actions, ...props }: ChatMessag
           {text && <SentText text={text} />}
         </div>
       )}
-      {editing && <EditBox messageId={id} draft={editDraft} actions={actions} />}
+      {editing && (
+        <EditBox messageId={id} draft={editDraft} canSend={props.canAskAgain} actions={actions} />
+      )}
       {error && <TurnFailure {...props} {...{ error, actions }} kind={message.errorKind} />}
     </>
   );

@@ -6,11 +6,13 @@ import type { ChatMessageActions } from './props';
 interface EditBoxProps {
   messageId: string;
   draft: string;
+  canSend: boolean;
   actions: ChatMessageActions;
 }
 
 /** Changes a message that was sent before. */
-export function EditBox({ messageId, draft, actions }: EditBoxProps) {
+export function EditBox({ messageId, draft, canSend, actions }: EditBoxProps) {
+  const isReady = canSend && Boolean(draft.trim());
   const submit = () => actions.submitEdit(messageId, draft);
   function onKeyDown(event: KeyboardEvent) {
     if (event.key === 'Escape') {
@@ -20,7 +22,7 @@ export function EditBox({ messageId, draft, actions }: EditBoxProps) {
     }
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    if (draft.trim()) submit();
+    if (isReady) submit();
   }
   return (
     <div className="turn-edit">
@@ -37,7 +39,7 @@ export function EditBox({ messageId, draft, actions }: EditBoxProps) {
         <Button kind="quiet" small onClick={() => actions.cancelEdit()}>
           Cancel
         </Button>
-        <Button kind="primary" small disabled={!draft.trim()} onClick={submit}>
+        <Button kind="primary" small disabled={!isReady} onClick={submit}>
           Send edit
         </Button>
       </div>

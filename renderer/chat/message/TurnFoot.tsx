@@ -8,13 +8,14 @@ import type { ChatMessageProps } from './props';
 
 type TurnFootProps = Pick<
   ChatMessageProps,
-  'message' | 'badge' | 'canBranch' | 'isLast' | 'turnBusy' | 'actions'
+  'message' | 'badge' | 'canBranch' | 'canAskAgain' | 'turnBusy' | 'actions'
 >;
 
 const COPY_LABELS = { idle: 'Copy', copied: 'Copied', failed: 'Could not copy' };
 
 /** What can be done with a message. It shows under the pointer, and while it has the focus. */
-export function TurnFoot({ message, badge, canBranch, turnBusy, actions }: TurnFootProps) {
+export function TurnFoot(props: TurnFootProps) {
+  const { message, badge, canBranch, canAskAgain, turnBusy, actions } = props;
   const { id, role, content, checkpoint, usage } = message;
   const [copied, copy] = useCopy();
   const isReply = role === 'assistant';
@@ -29,7 +30,7 @@ export function TurnFoot({ message, badge, canBranch, turnBusy, actions }: TurnF
           onClick={() => copy(content)}
         />
       )}
-      {!isReply && !turnBusy && (
+      {!isReply && canAskAgain && (
         <>
           <IconButton
             small

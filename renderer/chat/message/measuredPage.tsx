@@ -57,7 +57,14 @@ function messageView(main: HTMLElement, reply: string): View {
       <ChatMessage
         {...{ message, actions, live: content.length < reply.length, steps: NO_STEPS }}
         {...{ queuedBehind: false, asking: false, isLast: true, canRetry: false, turnBusy: true }}
-        {...{ canBranch: false, editing: false, editDraft: '', badge: undefined, found: false }}
+        {...{
+          canBranch: false,
+          canAskAgain: false,
+          editing: false,
+          editDraft: '',
+          badge: undefined,
+          found: false,
+        }}
         {...{ worktreePath: '/garden', cwd: '/garden', fold: undefined }}
         {...{ archivedPlan: undefined, archivedChanges: undefined }}
       />,

@@ -40,6 +40,8 @@ export interface ChatMessageProps {
   /** Some turn of the chat is running. */
   turnBusy: boolean;
   canBranch: boolean;
+  /** The user can change it or send it anew: nothing runs, and no reply since then has changed files. */
+  canAskAgain: boolean;
   editing: boolean;
   editDraft: string;
   /** The model, when it is another than the chat's. */

@@ -68,7 +68,18 @@ function saveTexts(): void {
   }
   unsaved.clear();
 }
-globalThis.addEventListener?.('pagehide', saveTexts);
+/** What the user writes, and below it what waits to be sent. */
+export const joinWaiting = (text: string, queue: readonly QueuedChatMessage[]): string =>
+  [text, ...queue.map((message) => message.text)].filter((one) => one.trim()).join('\n\n');
+
+globalThis.addEventListener?.('pagehide', () => {
+  // Nobody would send the waiting messages. The next page has them in its message box.
+  for (const [sessionId, draft] of drafts) {
+    const { text, queue } = draft.snapshot();
+    if (queue.length > 0) changeChatDraft(sessionId, { text: joinWaiting(text, queue), queue: [] });
+  }
+  saveTexts();
+});
 
 export function changeChatDraft(sessionId: string, patch: Partial<ChatDraft>): void {
   const draft = chatDraft(sessionId);

@@ -3,6 +3,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { messagesForStorage } from '../storedMessages';
 import { settled, startFakeChat } from '../testing/fakeChat';
 import { changeChatDraft, chatDraft } from './chatDrafts';
+import { repeatableIds } from './repeatableTurns';
 
 beforeAll(() => {
   vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw, 1));
@@ -328,6 +329,7 @@ test('a message is asked again in place of what followed, which never comes back
   await settled();
   await turns[4]?.end({ content: 'ok', changed: [file('a.md')] });
   expect(later.state.canRetry).toBe(false);
+  expect(repeatableIds(later.state.messages)).toEqual(new Set());
   await later.chat.retryLast();
   await later.chat.reask(later.state.messages[0]?.id ?? '');
   expect(turns).toHaveLength(5);

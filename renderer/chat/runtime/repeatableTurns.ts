@@ -28,12 +28,17 @@ export function lastUserTurn(thread: Messages): Cut | undefined {
   return target && !isFixed ? { before: thread.slice(0, index), target } : undefined;
 }
 
-/** A message of the user that may be sent anew. */
+/** The messages of the user that may be sent anew. */
+export function repeatableIds(thread: Messages): ReadonlySet<string> {
+  const free = thread.slice(thread.findLastIndex(hasConsequences) + 1);
+  return new Set(free.flatMap(({ id, role }) => (role === 'user' ? [id] : [])));
+}
+
 export function editTarget(thread: Messages, messageId: string): Cut | undefined {
+  if (!repeatableIds(thread).has(messageId)) return undefined;
   const index = thread.findIndex(({ id }) => id === messageId);
   const target = thread[index];
-  if (target?.role !== 'user' || thread.slice(index + 1).some(hasConsequences)) return undefined;
-  return { before: thread.slice(0, index), target };
+  return target && { before: thread.slice(0, index), target };
 }
 
 export const lastReply = (thread: Messages) => thread.findLast(({ role }) => role === 'assistant');

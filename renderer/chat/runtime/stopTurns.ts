@@ -1,6 +1,6 @@
 import { bridge } from '../../app/bridge';
 import type { ChatContext } from './chatContext';
-import { changeChatDraft, chatDraft, type QueuedChatMessage } from './chatDrafts';
+import { changeChatDraft, chatDraft, joinWaiting, type QueuedChatMessage } from './chatDrafts';
 import { stoppedReply } from './settledReply';
 
 const isPlain = ({ attachments, contextPaths, mode }: QueuedChatMessage) =>
@@ -10,12 +10,11 @@ const isPlain = ({ attachments, contextPaths, mode }: QueuedChatMessage) =>
 function returnQueue({ sessionId, thread }: ChatContext): void {
   const { text, queue } = chatDraft(sessionId).snapshot();
   if (queue.length === 0) return;
-  const waiting = queue.filter(isPlain).map((message) => message.text);
+  const waiting = queue.filter(isPlain);
   const left = queue.filter((message) => !isPlain(message));
-  const texts = [text.trim(), ...waiting].filter((one) => one.trim());
   changeChatDraft(sessionId, {
     queue: left,
-    ...(waiting.length > 0 && { text: texts.join('\n\n') }),
+    ...(waiting.length > 0 && { text: joinWaiting(text.trim(), waiting) }),
   });
   if (left.length > 0) thread.setFlags({ queuePaused: true });
 }

@@ -19,6 +19,7 @@ import { ChatMessage } from '../message/ChatMessage';
 import { isEmptyMessage } from '../message/messageRules';
 import type { ChatMessageActions } from '../message/props';
 import type { ChatRuntime } from '../runtime/chatRuntime';
+import { repeatableIds } from '../runtime/repeatableTurns';
 import type { ChatSessions } from '../sessions/chatSessions';
 import { completedPlanSummaries } from '../storedMessages';
 import { otherModelLabel } from './chatMessages';
@@ -67,6 +68,7 @@ export function MessageList(props: MessageListProps) {
     (message) => !message.hidden && !isEmptyMessage(message, isLive(message)),
   );
   const plans = usePlanSummaries(messages);
+  const repeatable = useMemo(() => repeatableIds(messages), [messages]);
   const { area, content, isFollowing, jumpToEnd, leave } = useFollow(messages.length === 0);
   useSeenWhenSent(area, messages, jumpToEnd);
   const from = useDrawn(area, shown, found, leave);
@@ -98,6 +100,7 @@ export function MessageList(props: MessageListProps) {
                 canRetry={canRetry}
                 turnBusy={isBusy}
                 canBranch={session !== undefined}
+                canAskAgain={!isBusy && repeatable.has(message.id)}
                 editing={edit?.id === message.id}
                 editDraft={edit?.id === message.id ? edit.text : ''}
                 badge={otherModelLabel(message, chatModel, labelOf)}
