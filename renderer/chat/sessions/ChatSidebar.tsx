@@ -1,7 +1,5 @@
 import type { ChatSessionRecord } from '@brenvik/shared-types';
 import { type DragEvent, type KeyboardEvent, useMemo, useState } from 'react';
-import { dispatchAppCommand } from '../../app/commandBus';
-import { Button } from '../../app/controls/Button';
 import { ContextMenu } from '../../app/controls/ContextMenu';
 import { Dot } from '../../app/controls/Dot';
 import { Empty } from '../../app/controls/Empty';
@@ -15,69 +13,27 @@ import { Row } from '../../app/controls/Row';
 import { Spinner } from '../../app/controls/Spinner';
 import type { SurfaceProps } from '../../app/features/feature';
 import { useStore } from '../../app/store';
+import { ItemSidebar } from '../../workspace/sidebar/ItemSidebar';
 import { setDragGhost } from '../../workspace/splits/dragGhost';
-import { PANE_MIME, paneIds } from '../../workspace/splits/paneLayout';
-import { NEW_ITEM_DRAG_ID } from '../../workspace/terminal/shellDrags';
+import { paneIds } from '../../workspace/splits/paneLayout';
 import { useActiveChats, useFinishedChats } from './chatMarks';
 import { CHAT_DRAG_MIME, chatPanesOf, useChatLayout } from './chatPanes';
 import { chatSessionsOf } from './chatSessions';
 import { groupSessionsByDate, isArchived, pinnedSince, sortSessions } from './sessionList';
 import './ChatSidebar.css';
 
-/** The chats of the project, with buttons for a new one and for the search. */
 export function ChatSidebar({ projectPath }: SurfaceProps) {
-  const panes = chatPanesOf(projectPath);
-  const [isTarget, setTarget] = useState(false);
-
-  /** A pane that is dropped here leaves the surface. Its chat stays in the list. */
-  const isPaneDrag = ({ dataTransfer: { types } }: DragEvent) =>
-    types.includes(PANE_MIME) && types.includes(CHAT_DRAG_MIME);
-  const paneDrops = {
-    onDragOver(event: DragEvent) {
-      if (!isPaneDrag(event)) return;
-      event.preventDefault();
-      event.dataTransfer.dropEffect = 'move';
-      setTarget(true);
-    },
-    onDragLeave(event: DragEvent) {
-      const to = event.relatedTarget;
-      if (!(to instanceof Node && event.currentTarget.contains(to))) setTarget(false);
-    },
-    onDrop(event: DragEvent) {
-      setTarget(false);
-      if (!isPaneDrag(event)) return;
-      event.preventDefault();
-      panes.closePane(event.dataTransfer.getData(CHAT_DRAG_MIME));
-    },
-  };
-
+  const { startNew, closePane } = chatPanesOf(projectPath);
   return (
-    <>
-      <div className="sidebar-new">
-        <Button
-          kind="quiet"
-          icon="plus"
-          draggable
-          onDragStart={(event) => {
-            event.dataTransfer.setData(CHAT_DRAG_MIME, NEW_ITEM_DRAG_ID);
-            event.dataTransfer.effectAllowed = 'copyMove';
-            setDragGhost(event, 'New chat');
-          }}
-          onClick={panes.startNew}
-        >
-          New chat
-        </Button>
-        <IconButton
-          icon="search"
-          label="Search chats"
-          keys="⌘P"
-          onClick={() => dispatchAppCommand('surface.search')}
-        />
-      </div>
-      <div className="sidebar-list" data-drop={isTarget || undefined} {...paneDrops}>
-        <ChatList projectPath={projectPath} />
-      </div>
-    </>
+    <ItemSidebar
+      newLabel="New chat"
+      searchLabel="Search chats"
+      dragType={CHAT_DRAG_MIME}
+      onNew={startNew}
+      onTakeOut={closePane}
+    >
+      <ChatList projectPath={projectPath} />
+    </ItemSidebar>
   );
 }
 
