@@ -54,7 +54,7 @@ test('titles that were cut come back from the reply, and damaged messages hide n
   const loaded = normalizeLoadedMessages([
     null,
     { id: 7 },
-    { ...user('u'), attachments: 'none', createdAt: 'yesterday', later: 1 },
+    { ...user('u'), attachments: 'none', error: {}, createdAt: 'yesterday', later: 1 },
     reply('plan', { content, plan }),
   ]);
   expect(loaded[0]).toEqual({ ...user('u'), createdAt: 0, later: 1 });

@@ -38,15 +38,17 @@ export const messagesForStorage = (messages: Messages): Messages =>
   messages.filter(isWorthKeeping).map(storedForm);
 
 const LISTS = ['attachments', 'contextPaths', 'segments', 'plan', 'changed'] as const;
+const TEXTS = ['error', 'requestId', 'providerId', 'modelId'] as const;
 const hasList = (record: unknown, name: string) => Array.isArray(fieldsOf(record)[name]);
 
 /** Fields of the wrong kind are dropped, so that one damaged message does not hide the thread. */
-function readMessage(stored: unknown): ChatMessageRecord | undefined {
+export function readMessage(stored: unknown): ChatMessageRecord | undefined {
   const fields: Fields = fieldsOf(stored);
   const { id, role, content, createdAt, trace, proposal, appliedChange } = fields;
   if (typeof id !== 'string' || (role !== 'user' && role !== 'assistant')) return undefined;
   const damaged: readonly string[] = [
-    ...LISTS.filter((name) => name in fields && !hasList(fields, name)),
+    ...LISTS.filter((name) => fields[name] !== undefined && !hasList(fields, name)),
+    ...TEXTS.filter((name) => fields[name] !== undefined && typeof fields[name] !== 'string'),
     ...(trace !== undefined && !hasList(trace, 'steps') ? ['trace'] : []),
     ...(proposal !== undefined && !hasList(proposal, 'files') ? ['proposal'] : []),
     ...(appliedChange !== undefined && !hasList(appliedChange, 'files') ? ['appliedChange'] : []),

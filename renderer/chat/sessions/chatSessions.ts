@@ -147,7 +147,7 @@ function createChatSessions(projectPath: string) {
 
   async function takeRemote(change: ChatSessionsChange): Promise<void> {
     const stored = await bridge.state?.loadProject?.(projectPath).catch(() => null);
-    if (stored) join(change, byId(stored.chats ?? []));
+    if (stored) join(change, byId(cleanSessions(stored.chats ?? [])));
   }
   function join(
     change: Pick<ChatSessionsChange, 'upserted' | 'removed'>,

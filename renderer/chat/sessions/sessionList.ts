@@ -1,5 +1,6 @@
 import type { ChatSessionRecord } from '@brenvik/shared-types';
 import type { ChatMessageRecord } from '../chatMessage';
+import { readMessage } from '../storedMessages';
 
 /** A change replaces the changed record and keeps all others, so what must be saved is found by identity. */
 export type Sessions = readonly ChatSessionRecord[];
@@ -20,9 +21,35 @@ export const pinnedSince = ({ pinnedAt }: ChatSessionRecord) => validStamp(pinne
 export const isArchived = ({ archivedAt }: ChatSessionRecord) =>
   validStamp(archivedAt) !== undefined;
 
-/** Drops deleted chats, and times that are none. Returns the same list when nothing was wrong. */
+const TEXTS = {
+  ...{ title: NEW_CHAT_TITLE, providerId: '', modelId: '' },
+  ...{ worktreePath: '', permissionMode: '' },
+};
+/** Another device can store anything. One odd record must not keep the project from opening. */
+function repaired(session: ChatSessionRecord): ChatSessionRecord {
+  const stored: Readonly<Record<string, unknown>> = { ...session };
+  const thread = Array.isArray(session.messages) ? session.messages : [];
+  const messages = thread.flatMap((message) => readMessage(message) ?? []);
+  const isWhole =
+    messages.length === session.messages?.length &&
+    messages.every((message, index) => message === session.messages[index]);
+  const repairs = {
+    ...Object.fromEntries(
+      Object.entries(TEXTS).filter(([name]) => typeof stored[name] !== 'string'),
+    ),
+    ...Object.fromEntries(
+      ['createdAt', 'updatedAt'].flatMap((name) =>
+        Number.isFinite(stored[name]) ? [] : [[name, 0]],
+      ),
+    ),
+    ...(!isWhole && { messages }),
+  };
+  return Object.keys(repairs).length > 0 ? { ...session, ...repairs } : session;
+}
+
+/** Drops deleted chats, and repairs the others. Returns the same list when nothing was wrong. */
 export function cleanSessions(sessions: Sessions): Sessions {
-  const clean = sessions.flatMap((session) => {
+  const clean = sessions.map(repaired).flatMap((session) => {
     const { deletedAt, pinnedAt, archivedAt, ...rest } = session;
     if (validStamp(deletedAt)) return [];
     const isFine =

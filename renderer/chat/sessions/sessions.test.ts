@@ -74,6 +74,15 @@ test('what is no time is removed from stored chats, and deleted ones are dropped
   expect(cleanSessions(fine)).toBe(fine);
   const odd = [chat('a', { pinnedAt: Number.NaN, archivedAt: 0 }), chat('b', { deletedAt: 7 })];
   expect(cleanSessions(odd)).toEqual([chat('a')]);
+  const broken = {
+    ...chat('a'),
+    title: { a: 1 },
+    updatedAt: 'now',
+    messages: [null, said('1', 'Hi')],
+  };
+  expect(cleanSessions([broken as never])).toEqual([
+    chat('a', { updatedAt: 0, messages: [said('1', 'Hi')] }),
+  ]);
 });
 
 test('a branch ends at its message and leaves behind what waited for an answer', () => {
