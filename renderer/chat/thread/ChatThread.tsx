@@ -114,6 +114,7 @@ export function ChatThread({ projectPath, chatId, permissionMode, active }: Chat
         {...{ edit, setEdit }}
         found={{ id: find.currentId, text: find.query }}
         onChooseModel={() => composer.current?.openModelPicker()}
+        onEditEnd={() => !isCompactLayout() && composer.current?.focus()}
         empty={<ChatGreeting setup={setup} projectPath={projectPath} />}
       />
       <div className="chat-dock">

@@ -50,6 +50,8 @@ interface MessageListProps {
   edit: MessageEdit | undefined;
   setEdit: Dispatch<SetStateAction<MessageEdit | undefined>>;
   onChooseModel: () => void;
+  /** The field in which the user changed a message is gone, and the focus with it. */
+  onEditEnd: () => void;
   /** Shown when there are no messages. */
   empty: ReactNode;
 }
@@ -171,6 +173,10 @@ function useActions(props: MessageListProps): ChatMessageActions {
   });
   return useMemo(() => {
     const chat = () => latest.current.chat;
+    const endEdit = () => {
+      setEdit(undefined);
+      latest.current.onEditEnd();
+    };
     return {
       stop: (requestId) => chat().cancel(requestId),
       openProviders: () => openSettings('providers'),
@@ -180,9 +186,9 @@ function useActions(props: MessageListProps): ChatMessageActions {
       retry: () => void chat().retryLast(),
       startEdit: (id, text) => setEdit({ id, text }),
       setEditDraft: (text) => setEdit((edit) => edit && { ...edit, text }),
-      cancelEdit: () => setEdit(undefined),
+      cancelEdit: endEdit,
       submitEdit(id, text) {
-        setEdit(undefined);
+        endEdit();
         if (text.trim()) void chat().reask(id, text.trim());
       },
       reask: (id) => void chat().reask(id),
