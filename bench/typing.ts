@@ -13,7 +13,8 @@ const STOP_MS = 200;
 const FLOODS = [
   'yes',
   "yes $'\\e[32mpassed\\e[0m all tests of the garden'",
-  'while cat ~/build.log; do :; done',
+  // Not in a loop: bash goes on with it when Control+C meets the end of a program.
+  'cat ~/build.log{,}{,}{,}{,}{,}{,}{,}',
 ];
 
 /** Of the measured page. */
