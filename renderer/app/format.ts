@@ -36,6 +36,8 @@ export function formatResetsIn(resetAt: number, now = Date.now()): string {
   return `resets in ${Math.round(left / DAY)}d`;
 }
 
+/** Making one takes longer than drawing a row. */
+const DATE = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short' });
 /** An age for lists: now, 4m, 3h, 2d, then the date. */
 export function formatAgo(time: number, now = Date.now()): string {
   const age = now - time;
@@ -43,7 +45,7 @@ export function formatAgo(time: number, now = Date.now()): string {
   if (age < HOUR) return `${Math.floor(age / MINUTE)}m`;
   if (age < DAY) return `${Math.floor(age / HOUR)}h`;
   if (age < 7 * DAY) return `${Math.floor(age / DAY)}d`;
-  return new Date(time).toLocaleDateString(undefined, { day: 'numeric', month: 'short' });
+  return DATE.format(time);
 }
 
 /** "42s", "3m 5s", "1h 20m". */
