@@ -24,6 +24,8 @@ export interface RemoteSession {
 }
 export interface RemoteStatus {
   readonly enabled: boolean;
+  /** "public" while a preview is shared: then guests reach the allowed ports, too. */
+  readonly visibility: RemoteVisibility;
   readonly tunnelUrl: string | null;
   readonly connectedClients: number;
   readonly sessions: readonly RemoteSession[];
@@ -46,7 +48,11 @@ export interface AccountHostsView {
   readonly signedIn: boolean;
   readonly hosts: readonly AccountHostRow[];
   /** Missing when the service offers no cloud host, and null when the account has none yet. */
-  readonly cloud?: { readonly state: string } | null;
+  readonly cloud?: {
+    readonly state: string;
+    /** Used in this month. */
+    readonly minutes?: number;
+  } | null;
   readonly error?: string;
 }
 export type ProjectView = 'terminals' | 'git' | 'board' | 'explorer';
