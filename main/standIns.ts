@@ -68,6 +68,7 @@ export function registerStandIns(): void {
   hostHandle('remote:setKeepAwake', () => ({ success: false }));
   hostHandle('remote:getStatus', () => ({
     enabled: false,
+    visibility: 'private',
     tunnelUrl: null,
     connectedClients: 0,
     sessions: [],
