@@ -66,16 +66,20 @@ export function registerStandIns(): void {
   hostHandle('remote:setVisibility', () => failure(REMOTE));
   hostHandle('remote:setPortAccess', () => failure(REMOTE));
   hostHandle('remote:setKeepAwake', () => ({ success: false }));
-  hostHandle('remote:getStatus', () => ({
-    enabled: false,
-    visibility: 'private',
-    tunnelUrl: null,
-    connectedClients: 0,
-    sessions: [],
-  }));
+  hostHandle(
+    'remote:getStatus',
+    () =>
+      ({
+        enabled: false,
+        visibility: 'private',
+        tunnelUrl: null,
+        connectedClients: 0,
+        sessions: [],
+      }) as const,
+  );
   hostHandle('remote:getPairingInfo', () => null);
   hostHandle('remote:disconnectClient', () => failure(REMOTE));
-  hostHandle('remote:listHosts', () => ({ signedIn: false, hosts: [], error: REMOTE }));
+  hostHandle('remote:listHosts', () => ({ signedIn: true, hosts: [], error: REMOTE }));
   hostHandle('remote:cloudHost', () => failure(REMOTE));
   hostHandle('remote:forgetHost', () => failure(REMOTE));
   hostHandle('remote:openWebApp', () => failure(REMOTE));

@@ -20,6 +20,11 @@ export const SettingsRow = ({ title, help, children, tall }: SettingsRowProps) =
   </div>
 );
 
+/** A sentence in a card, for example in place of an empty list. */
+export const SettingsNote = ({ children }: { children: ReactNode }) => (
+  <p className="setting-note">{children}</p>
+);
+
 /** A card with rows that belong together. */
 export const SettingsGroup = ({ title, children }: { title?: string; children: ReactNode }) => (
   <section className="settings-group">

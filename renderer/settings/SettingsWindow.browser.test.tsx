@@ -190,3 +190,37 @@ test('the account is deleted only after its address was typed', async () => {
   await expect.element(page.getByRole('alert')).toHaveTextContent('not the email');
   expect(fake.callsOf('auth.deleteAccount')).toHaveLength(1);
 });
+
+test('one action on the hosts runs at a time, and its error stays until the next', async () => {
+  const host = { kind: 'desktop', online: true, lastSeenAt: null, thisMachine: false };
+  const { fake } = await openSettings({}, 'hosts', {
+    'remote.getStatus': { enabled: false, visibility: 'private' },
+    'remote.listHosts': {
+      signedIn: true,
+      hosts: [
+        { ...host, hostId: 'a', name: 'Harbour', thisMachine: true },
+        { ...host, hostId: 'b', name: 'Attic', kind: 'standalone', online: false },
+      ],
+      cloud: null,
+    },
+    'remote.enable': { success: false, error: 'The gateway does not answer.' },
+  });
+  await expect.element(page.getByText('Server · not seen yet')).toBeVisible();
+  await expect
+    .element(page.getByRole('button', { name: 'Remove Harbour' }))
+    .not.toBeInTheDocument();
+  const remote = control('Remote access for this computer');
+  await remote.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The gateway does not answer.');
+  await expect.element(remote).not.toBeChecked();
+
+  let remove: (answer: object) => void = () => undefined;
+  fake.answer('remote.forgetHost', () => new Promise((resolve) => (remove = resolve)));
+  await page.getByRole('button', { name: 'Remove Attic' }).click();
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('button', { name: 'Create' })).toBeDisabled();
+  await remote.click({ force: true });
+  expect(fake.callsOf('remote.enable')).toEqual([[{ visibility: 'private' }]]);
+  remove({ success: true });
+  await expect.element(page.getByRole('button', { name: 'Create' })).toBeEnabled();
+});

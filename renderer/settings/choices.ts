@@ -32,6 +32,9 @@ export const VOICE_NAMES = [
   ...['Achird', 'Zubenelgenubi', 'Vindemiatrix', 'Sadachbia', 'Sadaltager', 'Sulafat'],
 ] as const;
 
+/** Where the projects of a computer with remote access can be opened. */
+export const WEB_APP_ADDRESS = 'brenvik.example';
+
 export const HOST_KIND_LABELS: Readonly<Record<string, string>> = {
   desktop: 'Computer',
   standalone: 'Server',

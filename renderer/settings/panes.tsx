@@ -6,6 +6,7 @@ import { AccountPane } from './panes/AccountPane';
 import { AppearancePane } from './panes/AppearancePane';
 import { AssistantPane } from './panes/AssistantPane';
 import { GeneralPane } from './panes/GeneralPane';
+import { HostsPane } from './panes/HostsPane';
 import { IntegrationsPane } from './panes/IntegrationsPane';
 import { MemoryPane } from './panes/MemoryPane';
 import { NotificationsPane } from './panes/NotificationsPane';
@@ -17,8 +18,6 @@ import { VoicePane } from './panes/VoicePane';
 
 /** The window reads this once for all panes. */
 type PaneProps = ReturnType<typeof useProviders>;
-
-const notYet = (part: string) => () => <p>{part} not part of this version yet.</p>;
 
 export const PANES: Readonly<Record<SettingsPaneId, ComponentType<PaneProps>>> = {
   general: GeneralPane,
@@ -32,7 +31,7 @@ export const PANES: Readonly<Record<SettingsPaneId, ComponentType<PaneProps>>> =
   plugins: PluginsPane,
   integrations: IntegrationsPane,
   account: AccountPane,
-  hosts: notYet('Remote access to your computers is'),
+  hosts: HostsPane,
   storage: StoragePane,
   about: AboutPane,
 };
