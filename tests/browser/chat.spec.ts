@@ -44,16 +44,31 @@ test('two chats stand side by side, and a chat is found by what was said in it',
   await page.keyboard.press('Enter');
   await page.keyboard.press('Control+Alt+D');
   await expect(panes).toHaveCount(2);
+  // A new chat is not in the list before its first text.
+  const listed = app.locator('.chat-row');
+  await expect(listed).toHaveCount(1);
   await page.keyboard.type('The word is pumpkin. fast');
   await page.keyboard.press('Enter');
   await expect(panes.nth(1).getByText('I am the scripted model')).toBeVisible();
 
-  await page.keyboard.press('Control+W');
-  await expect(panes).toHaveCount(1);
-  await page.keyboard.press('Control+P');
-  await page.keyboard.type('pumpkin');
+  await page.keyboard.press('Control+Alt+D');
+  await expect(panes).toHaveCount(3);
+  await page.keyboard.type('Sow the peas. fast');
   await page.keyboard.press('Enter');
+  await expect(panes.nth(2).getByText('I am the scripted model')).toBeVisible();
+  await page.keyboard.press('Control+W');
+  await expect(panes).toHaveCount(2);
+
+  // The other pane stays, and not the latest chat.
+  const focused = listed.filter({ has: app.locator('[aria-current]') });
+  await focused.hover();
+  await focused.getByRole('button', { name: /^Archive/ }).click();
+  await expect(panes).toHaveCount(1);
   await expect(app.locator('.bubble')).toHaveText(['The word is pumpkin. fast']);
+  await page.keyboard.press('Control+P');
+  await page.keyboard.type('the peas');
+  await page.keyboard.press('Enter');
+  await expect(app.locator('.bubble')).toHaveText(['Sow the peas. fast']);
   await quit();
 });
 

@@ -33,18 +33,30 @@ export interface StepReport {
   readonly note?: string;
 }
 
+/** Takes the line with the state of the step from the end of its reply. */
+function splitStatusLine(text: string): { readonly line?: string; readonly rest: string } {
+  const lines = text.trimEnd().split('\n');
+  const isNearEnd = (index: number) => index >= lines.length - 4;
+  const index = lines.findLastIndex((line, at) => isNearEnd(at) && STATUS_LINE.test(line));
+  if (index < 0) return { rest: text };
+  return { line: lines[index], rest: lines.toSpliced(index, 1).join('\n') };
+}
+
 /** What the agent says at the end of a step's reply. */
 export function parseStepStatus(text: string): StepReport {
-  const lines = text.trimEnd().split('\n');
-  const start = Math.max(0, lines.length - 4);
-  const offset = lines.slice(start).findLastIndex((line) => STATUS_LINE.test(line));
-  if (offset < 0) return { note: firstLineClip(text) };
-  const [, word = '', note] = STATUS_LINE.exec(lines[start + offset] ?? '') ?? [];
+  const { line, rest } = splitStatusLine(text);
+  if (line === undefined) return { note: firstLineClip(text) };
+  const [, word = '', note] = STATUS_LINE.exec(line) ?? [];
   return {
     status: word.toLowerCase() as StepReport['status'],
-    note: note?.trim() || firstLineClip(lines.toSpliced(start + offset, 1).join('\n')),
+    note: note?.trim() || firstLineClip(rest),
   };
 }
+
+const BEGUN_STATUS_LINE = /(^|\n)\s*\**STATUS\b[^\n]*$/;
+/** A step's reply as the user reads it. The plan shows the state of the step. */
+export const stepReplyText = (text: string, isLive: boolean): string =>
+  splitStatusLine(isLive ? text.replace(BEGUN_STATUS_LINE, '') : text).rest;
 
 export function planStepPrompt(
   steps: readonly PlanStep[],

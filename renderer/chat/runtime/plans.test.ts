@@ -6,6 +6,7 @@ import {
   parseStepStatus,
   planStepPrompt,
   replanPrompt,
+  stepReplyText,
   stepStateFromReply,
 } from './planProtocol';
 import { planFieldsFor, planFromReply } from './planReader';
@@ -60,6 +61,15 @@ test.each([
   ['STATUS: done\n1\n2\n3\n4', undefined, 'STATUS: done'],
 ])('%j reports the status %s and notes "%s"', (text, status, note) =>
   expect(parseStepStatus(text)).toEqual({ status, note }),
+);
+
+test.each([
+  ['Dug it.\n\nSTATUS: done — two beds', false, 'Dug it.'],
+  ['Dug it.\nSTATUS: do', true, 'Dug it.'],
+  ['STATUS: blocked — no spade', false, ''],
+  ['The STATUS is fine.', true, 'The STATUS is fine.'],
+])('of a step that says %j, live: %s, the user reads %j', (text, isLive, read) =>
+  expect(stepReplyText(text, isLive).trim()).toBe(read),
 );
 
 const steps: readonly PlanStep[] = [

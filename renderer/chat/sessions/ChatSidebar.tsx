@@ -110,7 +110,9 @@ function ChatList({ projectPath }: { projectPath: string }) {
               onEnd={() => setRenamingId(undefined)}
             />
           ) : (
-            title
+            <span className="chat-title cut" dir="auto">
+              {title}
+            </span>
           )
         }
         tip={isInLayout ? `${title}\n${onScreen}` : title}

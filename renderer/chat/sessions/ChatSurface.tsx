@@ -48,12 +48,10 @@ export function ChatSurface({ projectPath, visible }: SurfaceProps) {
       dragType={CHAT_DRAG_MIME}
       emptyHint={null}
       onSelect={panes.show}
-      onSplit={(anchor, direction) => panes.splitNew(anchor, direction, permissionMode)}
+      onSplit={panes.splitNew}
       onClosePane={panes.closePane}
       onResize={panes.resize}
-      onDrop={(dragged, target, direction) =>
-        panes.drop(dragged, permissionMode, target, direction)
-      }
+      onDrop={panes.drop}
       renderPane={(id, { active }) => (
         <PaneBoundary label="The chat">
           <ChatThread key={id} {...{ projectPath, permissionMode }} chatId={id} active={active} />

@@ -1,4 +1,3 @@
-import type { ChatPermissionMode } from '@brenvik/shared-types';
 import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { dispatchAppCommand } from '../../app/commandBus';
 import { isCompactLayout } from '../../app/compactLayout';
@@ -58,8 +57,14 @@ export function chatPanesOf(projectPath: string) {
   const layout = () => layouts.snapshot().get(projectPath);
 
   function select(id: string): void {
-    if (id === sessions.state.snapshot().draftId) sessions.startDraft();
+    if (sessions.state.snapshot().draftIds.includes(id)) sessions.showDraft(id);
     else sessions.selectSession(id);
+  }
+  /** A new chat that is not on screen. */
+  function freshDraft(): string {
+    const isShown = (id: string) => id === focusedId(sessions) || hasPane(layout(), id);
+    const { draftIds } = sessions.state.snapshot();
+    return draftIds.find((id) => !isShown(id)) ?? sessions.addDraft();
   }
   /** The chat takes the place of the focused one. */
   function show(id: string): void {
@@ -82,8 +87,8 @@ export function chatPanesOf(projectPath: string) {
       openChat();
     },
     /** Puts a new chat beside that one. */
-    splitNew(anchor: string, direction: PaneDirection, permissionMode: ChatPermissionMode): void {
-      split(anchor, direction, sessions.createSession({ permissionMode }));
+    splitNew(anchor: string, direction: PaneDirection): void {
+      split(anchor, direction, freshDraft());
       openChat();
     },
     startNew(): void {
@@ -101,14 +106,8 @@ export function chatPanesOf(projectPath: string) {
     resize: (path: readonly number[], index: number, delta: number) =>
       setLayout(projectPath, resizeSplit(layout(), path, index, delta)),
     /** Without a target, the chat is shown in the focused pane. Without a direction, it replaces the target. */
-    drop(
-      dragged: string,
-      permissionMode: ChatPermissionMode,
-      target?: string,
-      direction?: PaneDirection,
-    ): void {
-      const id =
-        dragged === NEW_ITEM_DRAG_ID ? sessions.createSession({ permissionMode }) : dragged;
+    drop(dragged: string, target?: string, direction?: PaneDirection): void {
+      const id = dragged === NEW_ITEM_DRAG_ID ? freshDraft() : dragged;
       const now = layout();
       if (target === undefined || (!direction && !now)) select(id);
       else if (direction) split(target, direction, id);
@@ -127,22 +126,25 @@ export function chatPanesOf(projectPath: string) {
 export function useFollowChats(projectPath: string): void {
   const { state } = chatSessionsOf(projectPath);
   const layout = useChatLayout(projectPath);
-  const { sessions, activeId, draftId } = useStore(state);
+  const { sessions, activeId, draftId, draftIds } = useStore(state);
   const lastFocused = useRef<string>(undefined);
   const shown = activeId ?? draftId;
   useEffect(() => {
     if (!layout) return;
     const isThere = (id: string) =>
-      id === shown || sessions.some((session) => session.id === id && !isArchived(session));
+      id === shown ||
+      draftIds.includes(id) ||
+      sessions.some((session) => session.id === id && !isArchived(session));
     const kept = prunePanes(layout, isThere);
     const [first] = paneIds(kept);
-    if (hasPane(kept, shown)) lastFocused.current = shown;
-    else if (first !== undefined) {
-      const target = hasPane(kept, lastFocused.current ?? '') ? lastFocused.current : first;
-      setLayout(projectPath, replacePane(kept, target ?? first, shown));
-      return;
-    }
+    const focused = lastFocused.current ?? first;
+    const isInPane = first === undefined || hasPane(kept, shown);
+    if (isInPane) lastFocused.current = shown;
+    else if (focused !== undefined && hasPane(kept, focused))
+      return setLayout(projectPath, replacePane(kept, focused, shown));
     if (kept !== layout) setLayout(projectPath, kept);
+    // The focused chat has left the list.
+    if (!isInPane) chatPanesOf(projectPath).show(first);
   });
 }
 

@@ -15,8 +15,8 @@ import {
   changeSession,
   cleanSessions,
   isArchived,
+  latestSession,
   NEW_CHAT_TITLE,
-  pickActiveSession,
   pinnedSince,
   renamed,
   type Sessions,
@@ -34,6 +34,8 @@ export interface ChatSessionsState {
   readonly activeId: string | null;
   /** The id of that new chat. It keeps it when it is stored. */
   readonly draftId: string;
+  /** All new chats that are not stored. Several can be side by side. */
+  readonly draftIds: readonly string[];
   readonly isLoading: boolean;
   /** What the user should know about saving. */
   readonly saveError: string | undefined;
@@ -44,9 +46,10 @@ export interface ChatSessionsState {
  * before the first load wait for it.
  */
 function createChatSessions(projectPath: string) {
+  const draftId = crypto.randomUUID();
   const state = createStore<ChatSessionsState>(
     {
-      ...{ sessions: [], activeId: null, draftId: crypto.randomUUID() },
+      ...{ sessions: [], activeId: null, draftId, draftIds: [draftId] },
       ...{ isLoading: true, saveError: undefined },
     },
     load,
@@ -158,7 +161,7 @@ function createChatSessions(projectPath: string) {
     booked = { ...booked, saved: new Map(saved) };
     if (sessions === before) return;
     const isGone = activeId !== null && !sessions.some(({ id }) => id === activeId);
-    set({ sessions, activeId: isGone ? pickActiveSession(sessions, null) : activeId });
+    set({ sessions, activeId: isGone ? latestSession(sessions) : activeId });
   }
 
   /** Adds a chat, shows it and returns its id. */
@@ -180,18 +183,32 @@ function createChatSessions(projectPath: string) {
     return session.id;
   }
 
+  /** The chat to show when that one leaves the list. */
+  const activeWithout = (id: string) => (sessions: Sessions, activeId: string | null) =>
+    activeId === id ? latestSession(sessions) : activeId;
+
   return {
     projectPath,
     state,
     flushNow,
     createSession,
+    /** One more new chat. */
+    addDraft(): string {
+      const id = crypto.randomUUID();
+      set({ draftIds: [...state.snapshot().draftIds, id] });
+      return id;
+    },
     /** Shows a new chat, which is stored when the first text is typed. */
-    startDraft: () => update((sessions) => sessions, null),
-    /** Stores the new chat, when its first text is written. */
-    storeDraft(permissionMode: string): void {
-      const { draftId } = state.snapshot();
-      set({ draftId: crypto.randomUUID() });
-      createSession({ id: draftId, permissionMode });
+    showDraft(draftId: string): void {
+      set({ draftId });
+      update((sessions) => sessions, null);
+    },
+    /** Stores a new chat, when its first text is written. */
+    storeDraft(id: string, permissionMode: string): void {
+      createSession({ id, permissionMode });
+      const left = state.snapshot().draftIds.filter((draftId) => draftId !== id);
+      const draftId = left[0] ?? crypto.randomUUID();
+      set({ draftId, draftIds: left.length > 0 ? left : [draftId] });
     },
     selectSession: (id: string) => update((sessions) => sessions, id),
     /** A new chat with everything up to that message. */
@@ -211,13 +228,13 @@ function createChatSessions(projectPath: string) {
       update(
         (sessions) =>
           changeSession(sessions, id, (session) => ({ ...session, archivedAt: Date.now() })),
-        pickActiveSession,
+        activeWithout(id),
       ),
     restoreSession: (id: string) => edit(id, ({ archivedAt: _, ...session }) => session),
     deleteSession(id: string): void {
       whenLoaded(() => {
         const folder = find(id)?.worktreePath;
-        update((sessions) => sessions.filter((session) => session.id !== id), pickActiveSession);
+        update((sessions) => sessions.filter((session) => session.id !== id), activeWithout(id));
         clearChatDraft(id);
         // The host keeps the folder while another chat uses it, or while it has unsaved work.
         const release = () => bridge.providers?.releaseChatWorktree?.(folder ?? projectPath);

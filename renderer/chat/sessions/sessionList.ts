@@ -76,11 +76,9 @@ export const sortSessions = (sessions: Sessions): Sessions =>
       (pinnedSince(other) ?? 0) - (pinnedSince(one) ?? 0) || other.updatedAt - one.updatedAt,
   );
 
-/** The chat to show: the given one, unless it was archived or deleted. */
-export function pickActiveSession(sessions: Sessions, id: string | null): string | null {
-  const listed = sessions.filter((session) => !isArchived(session));
-  return (listed.find((session) => session.id === id) ?? sortSessions(listed)[0])?.id ?? null;
-}
+/** The chat to show when the shown one was archived or deleted. */
+export const latestSession = (sessions: Sessions): string | null =>
+  sortSessions(sessions.filter((session) => !isArchived(session)))[0]?.id ?? null;
 
 export interface SessionGroup {
   readonly label: string;

@@ -10,7 +10,7 @@ import {
   chatTitleFrom,
   cleanSessions,
   groupSessionsByDate,
-  pickActiveSession,
+  latestSession,
   withMessages,
 } from './sessionList';
 
@@ -50,8 +50,8 @@ test('chats are grouped by pin and by day, and the archived ones are in no group
 
 test('the latest chat that is not archived takes the place of one that left the list', () => {
   const all = [chat('a'), chat('b', { updatedAt: 9 }), chat('c', { updatedAt: 99, archivedAt: 1 })];
-  expect([pickActiveSession(all, 'a'), pickActiveSession(all, 'c')]).toEqual(['a', 'b']);
-  expect(pickActiveSession([chat('c', { archivedAt: 1 })], 'c')).toBeNull();
+  expect(latestSession(all)).toBe('b');
+  expect(latestSession([chat('c', { archivedAt: 1 })])).toBeNull();
 });
 
 test.each([

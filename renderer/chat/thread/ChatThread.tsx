@@ -77,7 +77,7 @@ export function ChatThread({ projectPath, chatId, permissionMode, active }: Chat
   const composer = useRef<ComposerHandle>(null);
   const isEmpty = useChatState(chat, ({ messages }) => messages.length === 0);
   const find = useFind(chat, () => composer.current?.focus());
-  const storeDraft = (mode: ChatPermissionMode) => sessions.storeDraft(mode);
+  const storeDraft = (mode: ChatPermissionMode) => sessions.storeDraft(chatId, mode);
 
   const hasModel = Boolean(setup.modelId);
   useEffect(() => {

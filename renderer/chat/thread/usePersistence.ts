@@ -75,6 +75,10 @@ export function usePersistence(chat: ChatRuntime, sessions: ChatSessions, chatId
 const isAutomatic = (session: ChatSessionRecord | undefined, firstLine: string) =>
   session?.title === firstLine || session?.title === NEW_CHAT_TITLE;
 
+/** After a reload, a running turn has its text before the thread is busy. */
+const isWholeAnswer = ({ role, content, trace }: ChatMessageRecord) =>
+  role === 'assistant' && content.trim() !== '' && (!trace || trace.endedAt !== undefined);
+
 /** Asks a model for a title after the first answer, unless the user has named the chat. */
 export function useAutoTitle(chat: ChatRuntime, sessions: ChatSessions, chatId: string): void {
   useEffect(() => {
@@ -97,7 +101,7 @@ export function useAutoTitle(chat: ChatRuntime, sessions: ChatSessions, chatId: 
       const { messages, isBusy } = chat.state.snapshot();
       if (isBusy || !find()) return;
       const question = messages.find(({ role, hidden }) => role === 'user' && !hidden);
-      const answer = messages.find(({ role, content }) => role === 'assistant' && content.trim());
+      const answer = messages.find(isWholeAnswer);
       if (!question || !answer) return;
       stop();
       void nameIt(question, answer);

@@ -119,7 +119,7 @@ function PaneHeader<Item extends SplitItem>({
       onDragEnd={drops.end}
     >
       {renderTitle?.(item) ?? (
-        <span className="split-pane-title cut" title={hint ?? title}>
+        <span className="split-pane-title cut" title={hint ?? title} dir="auto">
           {title}
         </span>
       )}
