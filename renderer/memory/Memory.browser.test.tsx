@@ -35,6 +35,40 @@ test('a note is chosen in the list, read beside the graph, and archived', async 
   expect(fake.callsOf('memory.archive')).toEqual([['/garden', ['water-early']]]);
 });
 
+test('a wiki link leads to its note, and what was typed meanwhile waits for the return', async () => {
+  const notes = [
+    { slug: 'water-early', ...frontmatter },
+    { slug: 'mulch', ...frontmatter, title: 'Mulch' },
+  ];
+  const fake = installFakeBridge({
+    'memory.list': notes,
+    'memory.graph': { nodes: [], edges: [] },
+    'memory.read': (_project: string, slug: string) => ({
+      ...{ slug, filePath: `/${slug}.md`, body: 'See [[mulch]].' },
+      frontmatter: notes.find((note) => note.slug === slug),
+    }),
+    'memory.write': { success: true, slug: 'water-early' },
+  });
+  const page = await render(
+    <ThemeProvider>
+      <MemoryRail projectPath="/beds" {...props} />
+      <MemorySurface projectPath="/beds" {...props} />
+    </ThemeProvider>,
+  );
+  await page.getByRole('button', { name: 'Water early' }).click();
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByLabelText('Note title').fill('Water at dawn');
+  await page.getByRole('button', { name: 'Mulch' }).click();
+  await page.getByRole('link', { name: 'mulch' }).click();
+  await expect.element(page.getByRole('heading', { name: 'Mulch' })).toBeVisible();
+  await page.getByRole('button', { name: 'Water early' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(page.getByRole('button', { name: 'Edit' })).toBeVisible();
+  expect(fake.callsOf('memory.write')).toMatchObject([
+    ['/beds', { slug: 'water-early', title: 'Water at dawn', basedOn: 'See [[mulch]].' }],
+  ]);
+});
+
 test('an empty memory offers to learn, and says why it could not', async () => {
   installFakeBridge({ 'memory.learn': { success: false, error: 'No model is connected.' } });
   const page = await render(<MemorySurface projectPath="/empty" {...props} />);

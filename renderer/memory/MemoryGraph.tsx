@@ -5,7 +5,11 @@ import { drawGraph, type GraphView } from './drawGraph';
 import { type GraphLayout, type GraphNode, idOf, layOutGraph, nodeAt, settle } from './graphLayout';
 import type { Selection } from './projectMemory';
 
-const HOME: GraphView = { scale: 1, x: 0, y: 0 };
+/** A canvas that is not shown has no size. */
+const sizeOf = (canvas: HTMLCanvasElement | null) => ({
+  width: canvas?.clientWidth || 800,
+  height: canvas?.clientHeight || 500,
+});
 const [MIN_SCALE, MAX_SCALE] = [0.3, 2.5];
 /** A hand is not quite still while it clicks. */
 const [DRAG_START, PAN_START] = [4, 3];
@@ -28,7 +32,9 @@ export function MemoryGraph(props: MemoryGraphProps) {
   const { graph, projectName, spotlight, selection, showsAllNames, onSelect } = props;
   const canvas = useRef<HTMLCanvasElement>(null);
   const layout = useRef<GraphLayout>(undefined);
-  const view = useRef(HOME);
+  /** The canvas as it was when the graph was first laid out. The graph keeps its middle from then on. */
+  const firstSize = useRef<ReturnType<typeof sizeOf>>(undefined);
+  const view = useRef<GraphView>({ scale: 1, x: 0, y: 0 });
   const gesture = useRef<Gesture>(undefined);
   const [hoveredId, setHoveredId] = useState<string>();
   const theme = useTheme();
@@ -46,10 +52,13 @@ export function MemoryGraph(props: MemoryGraphProps) {
   }, [spotlight, selection, hoveredId, showsAllNames, theme]);
 
   useEffect(() => {
-    const { clientWidth, clientHeight } = canvas.current ?? {};
-    const size = { width: clientWidth || 800, height: clientHeight || 500 };
-    const next = layOutGraph(graph, projectName, size, layout.current?.nodes);
+    firstSize.current ??= sizeOf(canvas.current);
+    const next = layOutGraph(graph, projectName, firstSize.current, layout.current?.nodes);
     layout.current = next;
+    // The notes may change while one of them is dragged.
+    const held = gesture.current;
+    const node = held?.node && next.nodes.find(({ id }) => id === held.node.id);
+    if (held?.node) gesture.current = node && { node, hasMoved: held.hasMoved };
     next.simulation.on('tick', () => draw.current());
     const stopSettling = settle(next, () => draw.current());
     return () => {
@@ -61,12 +70,13 @@ export function MemoryGraph(props: MemoryGraphProps) {
   useEffect(() => {
     const element = canvas.current;
     if (!element) return;
-    let width = element.clientWidth;
+    let size = sizeOf(element);
     const observer = new ResizeObserver(() => {
       // The middle stays in the middle when a note opens beside the graph.
-      const { x } = view.current;
-      view.current = { ...view.current, x: x + (element.clientWidth - width) / 2 };
-      width = element.clientWidth;
+      const { scale, x, y } = view.current;
+      const { width, height } = sizeOf(element);
+      view.current = { scale, x: x + (width - size.width) / 2, y: y + (height - size.height) / 2 };
+      size = { width, height };
       draw.current();
     });
     observer.observe(element);
@@ -122,8 +132,8 @@ export function MemoryGraph(props: MemoryGraphProps) {
     if (!now.hasMoved) {
       if (Math.hypot(x - node.x, y - node.y) <= DRAG_START) return;
       now.hasMoved = true;
-      layout.current?.simulation.alphaTarget(0.3).restart();
     }
+    layout.current?.simulation.alphaTarget(0.3).restart();
     node.fx = x;
     node.fy = y;
   }
@@ -151,7 +161,9 @@ export function MemoryGraph(props: MemoryGraphProps) {
       onPointerCancel={onPointerUp}
       onPointerLeave={() => !gesture.current && setHoveredId(undefined)}
       onDoubleClick={() => {
-        view.current = HOME;
+        const { width, height } = sizeOf(canvas.current);
+        const { width: firstWidth, height: firstHeight } = firstSize.current ?? { width, height };
+        view.current = { scale: 1, x: (width - firstWidth) / 2, y: (height - firstHeight) / 2 };
         draw.current();
       }}
     />

@@ -114,6 +114,11 @@ export function MemorySurface({ projectPath }: SurfaceProps) {
         >
           Reset
         </ArmedButton>
+        {learning.error && (
+          <span className="memory-error" role="alert">
+            {learning.error}
+          </span>
+        )}
         <span className="memory-count faint">
           {agent === undefined
             ? counted(notes.length, 'note')
@@ -129,10 +134,9 @@ export function MemorySurface({ projectPath }: SurfaceProps) {
         />
         {selection?.kind === 'note' && (
           <NoteInspector
-            key={selection.slug}
-            projectPath={projectPath}
+            key={`${projectPath} ${selection.slug}`}
+            {...{ projectPath, memory }}
             slug={selection.slug}
-            version={notes.find(({ slug }) => slug === selection.slug)?.updatedAt}
             onClose={close}
           />
         )}

@@ -1,5 +1,6 @@
 import type { NoteType } from '@brenvik/shared-types';
 import { Dot } from '../app/controls/Dot';
+import { List } from '../app/controls/List';
 import { Row } from '../app/controls/Row';
 import { counted } from '../app/format';
 import { agentLook, kindOf, NOTE_KINDS } from './noteKinds';
@@ -38,21 +39,26 @@ export function KindPanel({ type, memory, onSelect, onClose }: KindPanelProps) {
       onClose={onClose}
     >
       {notes.length === 0 && <p className="soft">Nothing here yet.</p>}
-      {notes.map(({ slug, title, sourceAgent, updatedAt, supersededBy }) => (
-        <Row
-          key={slug}
-          lead={<Dot color={agentLook(sourceAgent).color} />}
-          title={
-            <>
-              {title}
-              {supersededBy && <s className="faint"> superseded</s>}
-            </>
-          }
-          tip={title}
-          end={new Date(updatedAt).toLocaleDateString()}
-          onClick={() => onSelect({ kind: 'note', slug })}
-        />
-      ))}
+      <List
+        className="memory-notes"
+        label={kindOf(type)?.label ?? type}
+        items={notes}
+        keyOf={({ slug }) => slug}
+        row={({ slug, title, sourceAgent, updatedAt, supersededBy }) => (
+          <Row
+            lead={<Dot color={agentLook(sourceAgent).color} />}
+            title={
+              <>
+                {title}
+                {supersededBy && <s className="faint"> superseded</s>}
+              </>
+            }
+            tip={title}
+            end={new Date(updatedAt).toLocaleDateString()}
+            onClick={() => onSelect({ kind: 'note', slug })}
+          />
+        )}
+      />
     </SidePanel>
   );
 }

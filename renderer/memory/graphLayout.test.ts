@@ -23,7 +23,10 @@ test('a new note leaves every other one in its place, and a click finds the near
   const before = layOutGraph(graphOf([note('a')]), 'garden', SIZE).nodes;
   const [, , placed] = before;
   Object.assign(placed ?? {}, { x: 100, y: 50 });
-  const { nodes } = layOutGraph(graphOf([note('a'), note('b')]), 'garden', SIZE, before);
+  const { nodes, simulation } = layOutGraph(
+    ...([graphOf([note('a'), note('b')]), 'garden', SIZE, before] as const),
+  );
+  simulation.tick(160);
   expect(nodes.find(({ id }) => id === 'a')).toMatchObject({ x: 100, y: 50 });
   expect(nodeAt(nodes, 108, 52)?.id).toBe('a');
   expect(nodeAt(nodes, 100, 300)).toBeUndefined();

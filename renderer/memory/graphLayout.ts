@@ -53,8 +53,14 @@ export function layOutGraph(
   { width, height }: Size,
   before: readonly GraphNode[] = [],
 ): GraphLayout {
-  const places = new Map(before.map(({ id, x, y }) => [id, { x, y }]));
   const kept = notes.slice(0, MOST_NOTES);
+  const shown = new Set(kept.map(({ slug }) => slug));
+  const stay = before.filter(({ note }) => !note || shown.has(note.slug));
+  // A few new notes find room among the others. With many, all move.
+  const isPinned = stay.length > kept.length / 2;
+  const places = new Map(
+    stay.map(({ id, x, y }) => [id, { x, y, ...(isPinned && { fx: x, fy: y }) }]),
+  );
   const node = (label: string, selects: Selection, note?: GraphNote): GraphNode => {
     const id = idOf(selects) ?? '';
     const middle = { x: width / 2, y: height / 2 };
@@ -68,6 +74,12 @@ export function layOutGraph(
   const leaves = new Map(
     kept.map((note) => [note.slug, node(note.title, { kind: 'note', slug: note.slug }, note)]),
   );
+  for (const [index, { slug, type }] of kept.entries()) {
+    const [leaf, group] = [leaves.get(slug), groups.get(type)];
+    if (!leaf || leaf.x !== undefined || group?.x === undefined) continue;
+    // A new note begins beside its kind.
+    Object.assign(leaf, { x: group.x + 40 * Math.cos(index), y: group.y + 40 * Math.sin(index) });
+  }
   const link = (source?: GraphNode, target?: GraphNode, isStructure = false): GraphLink[] =>
     source && target ? [{ source, target, isStructure }] : [];
   const nodes = [root, ...groups.values(), ...leaves.values()];
@@ -97,15 +109,19 @@ export function layOutGraph(
 }
 
 /** Lets the nodes find their places, a few steps in each frame, so that the page stays quick. Then they stand still. */
-export function settle({ simulation }: GraphLayout, draw: () => void): () => void {
+export function settle({ nodes, simulation }: GraphLayout, draw: () => void): () => void {
   let frame = 0;
   let done = 0;
   function step() {
     simulation.tick(STEPS_AT_ONCE);
     done += STEPS_AT_ONCE;
     draw();
-    if (done < STEPS_TO_REST) frame = requestAnimationFrame(step);
-    else simulation.alpha(0).alphaTarget(0);
+    if (done < STEPS_TO_REST) {
+      frame = requestAnimationFrame(step);
+      return;
+    }
+    for (const node of nodes) node.fx = node.fy = null;
+    simulation.alpha(0).alphaTarget(0);
   }
   step();
   return () => cancelAnimationFrame(frame);

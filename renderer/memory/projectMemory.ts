@@ -23,6 +23,8 @@ export interface ProjectMemory {
   readonly archived: readonly { readonly slug: string; readonly title: string }[];
   /** The first reading has ended, well or not. */
   readonly isLoaded: boolean;
+  /** Another number after each change of the vault. */
+  readonly revision: number;
   readonly learning: {
     readonly isRunning: boolean;
     readonly step?: string;
@@ -38,6 +40,7 @@ const EMPTY: ProjectMemory = {
   maintenance: { suggestions: [], running: false },
   archived: [],
   isLoaded: false,
+  revision: 0,
   learning: { isRunning: false },
   selection: undefined,
 };
@@ -47,24 +50,35 @@ function createProjectMemory(projectPath: string) {
   const store = createStore<ProjectMemory>(EMPTY, connect);
   const change = (patch: Partial<ProjectMemory>) => store.set({ ...store.snapshot(), ...patch });
 
-  /** A part that cannot be read keeps what was known. */
+  /** A part that cannot be read keeps what was known. One that is as before stays the same object, so that the graph stands still. */
   async function read<Part extends keyof ProjectMemory>(
     part: Part,
     answer: Promise<ProjectMemory[Part]> | undefined,
   ): Promise<void> {
     const value = await answer?.catch(() => undefined);
-    if (value) change({ [part]: value });
+    if (value && JSON.stringify(value) !== JSON.stringify(store.snapshot()[part]))
+      change({ [part]: value });
   }
+  let isLoading = false;
+  let isOutdated = false;
+  /** Changes that come while the notes are read lead to one more reading. */
   async function load(): Promise<void> {
-    const { memory } = bridge;
-    await Promise.all([
-      read('notes', memory?.list?.(projectPath)),
-      read('graph', memory?.graph?.(projectPath)),
-      read('activity', memory?.activity?.(projectPath)),
-      read('maintenance', memory?.maintenance?.(projectPath)),
-      read('archived', memory?.archived?.(projectPath)),
-    ]);
-    change({ isLoaded: true });
+    isOutdated = true;
+    if (isLoading) return;
+    isLoading = true;
+    while (isOutdated) {
+      isOutdated = false;
+      const { memory } = bridge;
+      await Promise.all([
+        read('notes', memory?.list?.(projectPath)),
+        read('graph', memory?.graph?.(projectPath)),
+        read('activity', memory?.activity?.(projectPath)),
+        read('maintenance', memory?.maintenance?.(projectPath)),
+        read('archived', memory?.archived?.(projectPath)),
+      ]);
+      change({ isLoaded: true, revision: store.snapshot().revision + 1 });
+    }
+    isLoading = false;
   }
   function hearLearning({ projectPath: path, state, detail, error }: LearnState): void {
     if (path !== projectPath) return;

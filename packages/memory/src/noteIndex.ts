@@ -1,8 +1,8 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
-import type { MemoryGraph, NoteSummary } from '@brenvik/shared-types';
+import { type MemoryGraph, type NoteSummary, noteFinder } from '@brenvik/shared-types';
 import Database from 'better-sqlite3';
-import { linksIn, type NoteText, slugOf } from './noteText';
+import { linksIn, type NoteText } from './noteText';
 
 /** Another number makes older indexes start again. */
 const VERSION = 1;
@@ -138,22 +138,10 @@ export function openNoteIndex(file: string) {
     return sql.search.all(words.join(' OR '), limit, limit).map(summaryOf);
   }
 
-  /** A link may name the slug, the last part of it, or the title. */
   const links = whileUnchanged((): MemoryGraph['edges'] => {
-    const notes = list();
-    const slugs = new Set(notes.map(({ slug }) => slug));
-    let names: Map<string, string> | undefined;
-    const named = (name: string) => {
-      names ??= new Map(
-        notes.flatMap(({ slug, title }) => [
-          [slugOf(title), slug],
-          [slugOf(slug.split('/').at(-1) ?? slug), slug],
-        ]),
-      );
-      return names.get(slugOf(name));
-    };
+    const find = noteFinder(list());
     return sql.links.all().flatMap(({ source, target: name }) => {
-      const target = slugs.has(name) ? name : named(name);
+      const target = find(name);
       return target === undefined || target === source ? [] : [{ source, target }];
     });
   });

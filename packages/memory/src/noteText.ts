@@ -1,4 +1,4 @@
-import type { NoteType } from '@brenvik/shared-types';
+import { NOTE_LINK, type NoteType } from '@brenvik/shared-types';
 import { isMap, parseDocument } from 'yaml';
 
 export interface NoteFields {
@@ -75,28 +75,15 @@ export function changeNoteText(file: string, { body, ...changes }: Partial<NoteT
   return file.includes('\r\n') ? text.replace(/\r?\n/g, '\r\n') : text;
 }
 
-const LINK = /\[\[([^[\]|#\n]+)(#[^[\]|\n]*)?(\|[^[\]\n]*)?\]\]/g;
-
-/** What the wiki links of a text name: `[[slug]]`, `[[slug|shown text]]`, `[[slug#heading]]`. */
+/** What the wiki links of a text name. */
 export const linksIn = (body: string): readonly string[] => [
-  ...new Set([...body.matchAll(LINK)].map(([, target = '']) => target.trim())),
+  ...new Set([...body.matchAll(NOTE_LINK)].map(([, target = '']) => target.trim())),
 ];
 
 export const renameLinks = (body: string, names: ReadonlySet<string>, to: string): string =>
-  body.replace(LINK, (link, target: string, heading = '', label = '') =>
+  body.replace(NOTE_LINK, (link, target: string, heading = '', label = '') =>
     names.has(target.trim()) ? `[[${to}${heading}${label}]]` : link,
   );
-
-/** The name of a new note's file. Letters of all languages stay. */
-export function slugOf(title: string): string {
-  const words = title
-    .normalize('NFKD')
-    .replace(/\p{M}/gu, '')
-    .normalize('NFC')
-    .toLowerCase()
-    .match(/[\p{L}\p{N}]+/gu);
-  return (words ?? []).join('-').slice(0, 60).replace(/-+$/, '') || 'note';
-}
 
 /** Names of files outside the vault, hidden files and the archive are no notes. */
 export const isSlug = (slug: string): boolean =>

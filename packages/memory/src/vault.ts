@@ -1,13 +1,19 @@
 import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import type { MemoryActivity, Note, NoteInput, NoteSummary } from '@brenvik/shared-types';
+import {
+  type MemoryActivity,
+  type Note,
+  type NoteInput,
+  type NoteSummary,
+  slugOf,
+} from '@brenvik/shared-types';
 import { scrub } from '@brenvik/shared-types/scrub';
 import { withFileLock, writeFileWholeSync } from '@brenvik/state';
 import { openAccessLog } from './accessLog';
 import { joinLines } from './joinLines';
 import { ARCHIVE, changedNotes, listSlugs, noteFile, readNoteFile, slugsBehind } from './noteFiles';
 import { openNoteIndex } from './noteIndex';
-import { changeNoteText, isSlug, noteTypeOf, readNoteText, renameLinks, slugOf } from './noteText';
+import { changeNoteText, isSlug, noteTypeOf, readNoteText, renameLinks } from './noteText';
 import type { VaultFolders } from './vaultFolders';
 
 /**

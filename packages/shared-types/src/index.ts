@@ -24,6 +24,7 @@ export * from './hq-starter';
 export * from './in-turn';
 export * from './ipc-channels';
 export * from './menu-template';
+export * from './note-links';
 export * from './page-requests';
 export * from './patch';
 export * from './paths';

@@ -13,11 +13,14 @@ interface MarkdownProps {
   streaming?: boolean;
   /** The folder in which the text's links and pictures are looked for. Without it, links to files open nothing. */
   root?: string;
+  /** Follows a link to "#…". Without it, such links lead nowhere. */
+  onAnchor?: (anchor: string) => void;
   className?: string;
 }
 
 /** A text that a model has written. It can be watched while it arrives, at any length and speed. */
-export const Markdown = memo(({ content, streaming = false, root, className }: MarkdownProps) => {
+export const Markdown = memo((props: MarkdownProps) => {
+  const { content, streaming = false, root, onAnchor, className } = props;
   const [growing] = useState(createGrowingMarkdown);
   const blocks = growing.read(usePacedText(content, streaming), streaming);
 
@@ -26,9 +29,9 @@ export const Markdown = memo(({ content, streaming = false, root, className }: M
     // biome-ignore lint/a11y/useKeyWithClickEvents: Enter on a link is a click
     <div
       className={classes('prose', className)}
-      onClick={(event) => followLink(event, root)}
+      onClick={(event) => followLink(event, root, onAnchor)}
       // The middle button would open a window.
-      onAuxClick={(event) => event.button === 1 && followLink(event, root)}
+      onAuxClick={(event) => event.button === 1 && followLink(event, root, onAnchor)}
     >
       {blocks.map((block, index) => (
         <Block
@@ -45,11 +48,16 @@ export const Markdown = memo(({ content, streaming = false, root, className }: M
   );
 });
 
-function followLink(event: MouseEvent<HTMLElement>, root: string | undefined): void {
+function followLink(
+  event: MouseEvent<HTMLElement>,
+  root: string | undefined,
+  onAnchor: MarkdownProps['onAnchor'],
+): void {
   const link = (event.target as Element).closest('a');
   if (!link) return;
   event.preventDefault();
   const target = link.getAttribute('href') ?? '';
+  if (target.startsWith('#')) onAnchor?.(target.slice(1));
   if (!target || target.startsWith('#')) return;
   const path = root === undefined ? undefined : resolveFileLink(target, root);
   if (path) openFileInEditor(path);
