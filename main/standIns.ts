@@ -11,6 +11,7 @@ import { getAllWindows } from './windowManager';
 
 const missing = (part: string) => `${part} is not part of this version yet.`;
 const REMOTE = missing('Remote access');
+const UPDATES = 'Updates are not part of this version yet.';
 const BROWSER = { ok: false, text: missing('The built-in browser') };
 
 /** The floating orb of the voice assistant. */
@@ -56,9 +57,9 @@ export function registerStandIns(): void {
     devtoolsOpen: false,
   }));
 
-  hostHandle('update:getStatus', () => ({ status: 'idle' }) as const);
-  hostHandle('update:check', () => failure(missing('Updating itself')));
-  hostHandle('update:download', () => failure(missing('Updating itself')));
+  hostHandle('update:getStatus', () => ({ status: 'error', error: UPDATES }) as const);
+  hostHandle('update:check', () => failure(UPDATES));
+  hostHandle('update:download', () => failure(UPDATES));
   hostHandle('update:install', () => {});
 
   hostHandle('remote:enable', () => failure(REMOTE));

@@ -4,7 +4,9 @@ import { ask } from '../app/ask';
 import { bridge } from '../app/bridge';
 import { Button } from '../app/controls/Button';
 import { SettingsError } from './SettingsError';
-import { SettingsGroup, SettingsRow } from './SettingsRow';
+import { SettingsGroup, SettingsNote, SettingsRow } from './SettingsRow';
+
+const registration = (isRegistered: boolean) => (isRegistered ? 'registered' : 'not registered');
 
 /** Lets Claude Code and Codex use the notes of a project also outside Brenvik. */
 export function MemoryCliSection() {
@@ -35,6 +37,11 @@ export function MemoryCliSection() {
           {isRegistered ? 'Unregister' : 'Register'}
         </Button>
       </SettingsRow>
+      {status && (
+        <SettingsNote>
+          claude: {registration(status.claude)} · codex: {registration(status.codex)}
+        </SettingsNote>
+      )}
       <SettingsError message={error} />
     </SettingsGroup>
   );

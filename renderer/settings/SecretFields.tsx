@@ -15,13 +15,15 @@ interface SecretField {
 
 /** Keys of the user's own. They are saved together, whenever one of the fields is left. */
 export function SecretFields({ fields }: { fields: readonly SecretField[] }) {
-  const [texts, setTexts] = useState<UserSecrets>({});
+  const [stored, setStored] = useState<UserSecrets>();
+  const [typed, setTyped] = useState<UserSecrets>({});
+  const texts: UserSecrets = { ...stored, ...typed };
   const [isSaved, setSaved] = useState(false);
   useEffect(() => {
     const visit = new AbortController();
     bridge.secrets?.load?.().then(
-      (stored) => {
-        if (!visit.signal.aborted) setTexts(stored ?? {});
+      (answer) => {
+        if (!visit.signal.aborted) setStored(answer ?? {});
       },
       () => undefined,
     );
@@ -34,7 +36,10 @@ export function SecretFields({ fields }: { fields: readonly SecretField[] }) {
   }, [isSaved]);
 
   async function save() {
-    const trimmed = fields.map(({ name }) => [name, texts[name]?.trim() ?? '']);
+    // Before the stored keys are known, an empty field does not mean that its key was removed.
+    const known = fields.filter(({ name }) => stored || typed[name] !== undefined);
+    if (known.length === 0) return;
+    const trimmed = known.map(({ name }) => [name, texts[name]?.trim() ?? '']);
     const answer = await bridge.secrets?.save?.(Object.fromEntries(trimmed)).catch(() => false);
     if (answer) setSaved(true);
   }
@@ -49,7 +54,7 @@ export function SecretFields({ fields }: { fields: readonly SecretField[] }) {
           autoComplete="off"
           spellCheck={false}
           value={texts[name] ?? ''}
-          onChange={(text) => setTexts((before) => ({ ...before, [name]: text }))}
+          onChange={(text) => setTyped((before) => ({ ...before, [name]: text }))}
           onKeyDown={blurOnEnter}
           onBlur={() => void save()}
         />

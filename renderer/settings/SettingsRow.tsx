@@ -25,10 +25,17 @@ export const SettingsNote = ({ children }: { children: ReactNode }) => (
   <p className="setting-note">{children}</p>
 );
 
+interface SettingsGroupProps {
+  title?: string;
+  help?: string;
+  children: ReactNode;
+}
+
 /** A card with rows that belong together. */
-export const SettingsGroup = ({ title, children }: { title?: string; children: ReactNode }) => (
+export const SettingsGroup = ({ title, help, children }: SettingsGroupProps) => (
   <section className="settings-group">
     {title && <h2>{title}</h2>}
+    {help && <p>{help}</p>}
     <div className="card">{children}</div>
   </section>
 );

@@ -224,3 +224,50 @@ test('one action on the hosts runs at a time, and its error stays until the next
   remove({ success: true });
   await expect.element(page.getByRole('button', { name: 'Create' })).toBeEnabled();
 });
+
+test('a key that could not be read is not removed by a visit to its field', async () => {
+  const { fake } = await openSettings({}, 'voice', {
+    'secrets.load': () => Promise.reject(new Error('The file is locked.')),
+    'secrets.save': true,
+  });
+  const key = page.getByLabelText('Gemini API key');
+  await key.click();
+  await userEvent.keyboard('{Enter}');
+  await key.fill(' new ');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Saved')).toBeVisible();
+  expect(fake.callsOf('secrets.save')).toEqual([[{ geminiApiKey: 'new' }]]);
+});
+
+test('the context of a project is corrected line by line, and text that was not saved stays', async () => {
+  const entries = [
+    { id: '1', kind: 'objective', text: 'Ship the tide table', source: 'user' },
+    { id: '2', kind: 'rule', text: 'Use metres', source: 'assistant' },
+  ];
+  const { fake } = await openSettings({}, 'assistant', {
+    'state.load': { openProjects: [{ projectPath: '/code/tidebook' }, { projectPath: '/code/b' }] },
+    'assistant.context': (path: string) => ({
+      file: '',
+      entries: path === '/code/b' ? [] : entries,
+    }),
+    'assistant.contextEdit': { ok: true, detail: '' },
+  });
+  const rule = page.getByRole('textbox', { name: 'Change this rule' });
+  await rule.fill(' ');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(rule).toHaveValue('Use metres');
+  await rule.fill('Use feet ');
+  await userEvent.keyboard('{Enter}');
+  expect(fake.callsOf('assistant.contextEdit')).toEqual([['/code/tidebook', '2', 'Use feet']]);
+
+  await page.getByRole('button', { name: 'b', exact: true }).click();
+  await expect.element(page.getByText('Nothing yet for b.')).toBeVisible();
+  const added = page.getByRole('textbox', { name: 'New entry' });
+  await added.fill('Look at the harbour chart');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('could not be reached');
+  await expect.element(added).toHaveValue('Look at the harbour chart');
+  expect(fake.callsOf('assistant.contextAdd')).toEqual([
+    ['/code/b', 'rule', 'Look at the harbour chart'],
+  ]);
+});

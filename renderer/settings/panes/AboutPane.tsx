@@ -4,6 +4,7 @@ import { Button } from '../../app/controls/Button';
 import { FlagRow } from '../FlagRow';
 import { SettingsError } from '../SettingsError';
 import { SettingsGroup, SettingsRow } from '../SettingsRow';
+import { UpdateCheckRow } from '../UpdateCheckRow';
 
 export function AboutPane() {
   const [version, setVersion] = useState<string>();
@@ -41,10 +42,7 @@ export function AboutPane() {
           help="Checks every half hour — and on waking, and on coming back to the app — then downloads new versions in the background; installs when you quit, or right away from the button below. Off still checks and tells, but never downloads unasked."
           label="Automatic updates"
         />
-        <SettingsRow
-          title="New versions"
-          help="Updating itself is not part of this version yet; Brenvik will keep to what you choose here."
-        />
+        <UpdateCheckRow />
       </SettingsGroup>
       <SettingsGroup title="Privacy">
         <FlagRow

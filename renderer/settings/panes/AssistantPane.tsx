@@ -1,6 +1,7 @@
 import { Notice } from '../../app/controls/Notice';
 import { Segmented } from '../../app/controls/Segmented';
 import { useSettings } from '../../app/settings';
+import { AssistantMemorySettings } from '../assistant/AssistantMemorySettings';
 import { DOCK_SIDE_OPTIONS } from '../choices';
 import { FlagRow } from '../FlagRow';
 import { SettingsGroup, SettingsRow } from '../SettingsRow';
@@ -45,6 +46,7 @@ export function AssistantPane() {
           />
         </SettingsRow>
       </SettingsGroup>
+      <AssistantMemorySettings />
     </>
   );
 }

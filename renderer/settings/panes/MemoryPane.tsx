@@ -62,6 +62,7 @@ export function MemoryPane() {
         )}
         <SettingsError message={error} />
       </SettingsGroup>
+      {enabled !== false && <MemoryCliSection />}
       {enabled !== false && (
         <SettingsGroup title="Learns from">
           <SettingsRow
@@ -93,7 +94,6 @@ export function MemoryPane() {
           </SettingsRow>
         </SettingsGroup>
       )}
-      {enabled !== false && <MemoryCliSection />}
     </>
   );
 }

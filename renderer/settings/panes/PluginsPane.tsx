@@ -10,7 +10,7 @@ import { Switch } from '../../app/controls/Switch';
 import { formatAgo } from '../../app/format';
 import { formatShortcut } from '../../app/shortcuts';
 import { useRepeated } from '../../app/useRepeated';
-import { SettingsGroup, SettingsRow } from '../SettingsRow';
+import { SettingsGroup, SettingsNote, SettingsRow } from '../SettingsRow';
 
 const STATUS = {
   unavailable: { label: 'Not available', tone: undefined },
@@ -92,7 +92,7 @@ export function PluginsPane() {
             onChange={() => void toggle(plugin)}
           />
         </SettingsRow>
-        {!available && <SettingsRow title={unavailable ?? 'It cannot run here.'} />}
+        {!available && <SettingsNote>{unavailable ?? 'It cannot run here.'}</SettingsNote>}
         {available && abilities.length > 0 && (
           <SettingsRow tall title="What it can do">
             <div className="actions" title={tools.join(', ')}>
@@ -101,6 +101,11 @@ export function PluginsPane() {
               ))}
             </div>
           </SettingsRow>
+        )}
+        {available && enabled && permissions.length > 0 && (
+          <SettingsNote>
+            Setup {permissions.filter(({ granted }) => granted).length}/{permissions.length}
+          </SettingsNote>
         )}
         {available &&
           enabled &&
@@ -120,18 +125,25 @@ export function PluginsPane() {
               )}
             </SettingsRow>
           ))}
-        {available && enabled && (
+        {available && enabled && examples.length > 0 && (
           <SettingsRow
             title="Ask the assistant"
-            help={[...examples.map((text) => `“${text}”`), outcome?.detail ?? used].join('\n')}
+            help={examples.map((text) => `“${text}”`).join('\n')}
           >
             <Keys>{formatShortcut(DEFAULT_SHORTCUTS['view.assistant'])}</Keys>
+          </SettingsRow>
+        )}
+        {available && enabled && (
+          <div className="setting">
+            <div className="label tone" data-tone={outcome && (outcome.ok ? 'success' : 'danger')}>
+              {outcome?.detail ?? used}
+            </div>
             {testable && (
               <Button busy={busy === `${id}:test` && 'Checking…'} onClick={() => void test(id)}>
                 Test it
               </Button>
             )}
-          </SettingsRow>
+          </div>
         )}
       </SettingsGroup>
     );
@@ -141,13 +153,13 @@ export function PluginsPane() {
     <>
       <SettingsGroup title="Capabilities">
         <SettingsRow
-          title="Plugins"
+          title="Tools for the assistant and your chats"
           help="Each one adds tools the assistant and your chats can use. While a plugin is off its tools are not offered at all, so nothing is promised that cannot be done."
         >
           <Button onClick={() => void read()}>Refresh</Button>
         </SettingsRow>
-        {!plugins && <SettingsRow title="Reading…" />}
-        {plugins?.length === 0 && <SettingsRow title="Nothing to turn on in this build." />}
+        {!plugins && <SettingsNote>Reading…</SettingsNote>}
+        {plugins?.length === 0 && <SettingsNote>Nothing to turn on in this build.</SettingsNote>}
       </SettingsGroup>
       {plugins?.map(card)}
     </>

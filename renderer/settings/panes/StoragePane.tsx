@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { bridge } from '../../app/bridge';
 import { Button } from '../../app/controls/Button';
 import { basename, counted, formatAgo, formatBytes, tildePath } from '../../app/format';
-import { SettingsGroup, SettingsRow } from '../SettingsRow';
+import { SettingsGroup, SettingsNote, SettingsRow } from '../SettingsRow';
 
 const sizeOf = (copies: readonly ChatWorkingCopy[]) =>
   formatBytes(copies.reduce((sum, { bytes }) => sum + bytes, 0));
@@ -48,8 +48,8 @@ export function StoragePane() {
         title="Working copies of chats"
         help="Chat works in its own copy of a project — a worktree for a branch, a scratch tree for proposals. They are removed once nothing points at them and Git reports no uncommitted or unpushed work."
       />
-      {!copies && <SettingsRow title="Reading…" />}
-      {copies?.length === 0 && <SettingsRow title="No working copies on disk." />}
+      {!copies && <SettingsNote>Reading…</SettingsNote>}
+      {copies?.length === 0 && <SettingsNote>No working copies on disk.</SettingsNote>}
       {copies?.map((copy) => {
         const { path, projectPath, lastUsedAt, reason, bytes, sizeComplete } = copy;
         const age = lastUsedAt ? `${formatAgo(lastUsedAt)} · ` : '';

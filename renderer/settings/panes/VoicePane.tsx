@@ -1,17 +1,11 @@
 import { Notice } from '../../app/controls/Notice';
 import { Segmented } from '../../app/controls/Segmented';
-import { Select } from '../../app/controls/Select';
 import { dictationModeOf, dictationShortcutOf, useSettings } from '../../app/settings';
-import { VOICE_NAMES } from '../choices';
 import { FlagRow } from '../FlagRow';
 import { SecretFields } from '../SecretFields';
 import { SettingsGroup, SettingsRow } from '../SettingsRow';
 import { ShortcutRecorder } from '../ShortcutRecorder';
-
-const VOICES = [
-  { value: '', label: 'Default' },
-  ...VOICE_NAMES.map((name) => ({ value: name, label: name })),
-];
+import { VoicePicker } from '../VoicePicker';
 
 export function VoicePane() {
   const { settings, updateSettings } = useSettings();
@@ -36,18 +30,7 @@ export function VoicePane() {
             ]}
           />
         </SettingsRow>
-        <SettingsRow
-          title="Voice"
-          help="Which voice the assistant speaks with. Takes effect the next time you start a voice session."
-        >
-          <Select
-            label="Assistant voice"
-            labelHidden
-            options={VOICES}
-            value={settings?.assistantVoiceName ?? ''}
-            onChange={(assistantVoiceName) => void updateSettings({ assistantVoiceName })}
-          />
-        </SettingsRow>
+        <VoicePicker />
         <FlagRow
           flag="assistantPuck"
           title="Voice orb"

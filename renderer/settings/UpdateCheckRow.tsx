@@ -1,0 +1,27 @@
+import { bridge } from '../app/bridge';
+import { Button } from '../app/controls/Button';
+import { updateStatusLabel, useUpdateStatus } from '../app/updateStatus';
+import { SettingsRow } from './SettingsRow';
+
+/** The updater tells the result of each call as a new status. */
+export function UpdateCheckRow() {
+  const update = useUpdateStatus();
+  const act = (name: 'check' | 'download' | 'install') => () =>
+    void bridge.update?.[name]?.().catch(() => undefined);
+  return (
+    <SettingsRow title="New versions" help={updateStatusLabel(update)}>
+      {update.status === 'downloaded' ? (
+        <Button onClick={act('install')}>Restart to update</Button>
+      ) : update.status === 'available' ? (
+        <Button onClick={act('download')}>Download</Button>
+      ) : (
+        <Button
+          disabled={update.status === 'checking' || update.status === 'downloading'}
+          onClick={act('check')}
+        >
+          Check now
+        </Button>
+      )}
+    </SettingsRow>
+  );
+}
