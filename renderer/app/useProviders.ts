@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { bridge } from './bridge';
 import { invalidateModelCache } from './connectedModels';
 import { refreshErrorText, TimeLimitError } from './refreshErrorText';
+import { useBridgeEvent } from './useBridgeEvent';
 import { useRepeated } from './useRepeated';
 
 const REFRESH_MS = 60_000;
@@ -101,6 +102,8 @@ export function useProviders() {
     if (!visit.signal.aborted) setRefreshing(false);
   }
   useRepeated(refresh, REFRESH_MS);
+  // A slow program has answered, or another account is in use.
+  useBridgeEvent(bridge.providers?.onModelsChanged, () => void refresh());
 
   function showError(id: string, error: string | undefined): void {
     clearTimeout(errorTimers.current.get(id));

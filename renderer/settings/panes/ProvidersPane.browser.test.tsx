@@ -127,6 +127,7 @@ test('keys and servers are sent trimmed, and what was refused stays in the field
   }
   await key.fill(' 12345678 ');
   await userEvent.keyboard('{Enter}');
+  await page.getByRole('button', { name: 'More providers' }).click();
   await row('GLM').getByLabelText('GLM API key').fill(' short ');
   await userEvent.keyboard('{Enter}');
   await row('Local models').getByRole('textbox').fill(' localhost:8080 ');
@@ -156,6 +157,44 @@ test('a user who is signed in is not signed out by removing a key that is not th
   await expect
     .element(row('Claude').getByRole('button', { name: 'Sign out' }))
     .not.toBeInTheDocument();
+});
+
+test('connected providers are first, rare ones are behind a click, and no row moves while it is used', async () => {
+  const named = (id: string, label: string, connected: boolean): ProviderInfo => ({
+    ...{ ...claude, id, label },
+    status: { connected, installed: connected },
+  });
+  const [qwen, codex, grok] = [
+    named('qwen', 'Qwen', false),
+    named('openai', 'Codex', false),
+    named('grok', 'Grok', true),
+  ];
+  const { host, fake } = await openPane([qwen, local, codex, grok]);
+  const names = () =>
+    [...document.querySelectorAll('.card > section')].map((one) => one.getAttribute('aria-label'));
+  await expect.poll(names).toEqual(['Grok', 'Local models', 'Codex']);
+  await page.getByRole('button', { name: 'More providers Qwen' }).click();
+  expect(names()).toEqual(['Grok', 'Local models', 'Codex', 'Qwen']);
+
+  host.list = [named('qwen', 'Qwen', true), local, codex, named('grok', 'Grok', false)];
+  fake.emit('providers.onModelsChanged', 'qwen');
+  await expect.element(row('Qwen').getByRole('button', { name: 'Sign out' })).toBeVisible();
+  expect(names()).toEqual(['Grok', 'Local models', 'Codex', 'Qwen']);
+});
+
+test('whoever uses the keyboard stays in the row from step to step', async () => {
+  const connect = waiting();
+  const { host, fake } = await openPane([claude], { 'providers.connect': connect.call });
+  await press('Sign in');
+  fake.emit('providers.onLoginPrompt', { providerId: 'anthropic', url: '', acceptsCode: true });
+  await expect.element(row('Claude').getByRole('textbox')).toHaveFocus();
+  host.list = [{ ...claude, status: { connected: true, installed: true } }];
+  connect.answer({ success: true });
+  await expect
+    .element(row('Claude').getByRole('button', { name: 'Refresh Claude models' }))
+    .toHaveFocus();
+  await press('Sign out');
+  await expect.element(row('Claude').getByRole('button', { name: 'Keep' })).toHaveFocus();
 });
 
 test('an error of a refresh is told in the row', async () => {

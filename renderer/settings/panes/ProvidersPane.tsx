@@ -1,4 +1,6 @@
+import { useState } from 'react';
 import { Button } from '../../app/controls/Button';
+import { Caret } from '../../app/controls/Icon';
 import { Notice } from '../../app/controls/Notice';
 import type { ListedProvider, useProviders } from '../../app/useProviders';
 import { ApiKeyProviderRow } from '../providers/ApiKeyProviderRow';
@@ -10,6 +12,31 @@ import { ProviderRow } from '../providers/ProviderRow';
 /** They are offered in the rows of other providers. */
 const WITHOUT_ROW: ReadonlySet<string> = new Set(['xai', 'kimi-platform']);
 
+/** What most people have. The others are behind a click until they are connected or installed. */
+const USUAL: ReadonlySet<string> = new Set([
+  ...['anthropic', 'openai', 'cursor', 'copilot'],
+  ...['openrouter', 'local'],
+]);
+
+type Place = 'connected' | 'installed' | 'usual' | 'more';
+const PLACES: readonly Place[] = ['connected', 'installed', 'usual', 'more'];
+
+function placeOf({ id, connected, installed }: ListedProvider): Place {
+  if (connected) return 'connected';
+  // GLM works through the program of Claude, which says nothing about GLM.
+  if (installed && id !== 'zai') return 'installed';
+  return USUAL.has(id) ? 'usual' : 'more';
+}
+
+/** Rows keep their places while the pane is open. A server that comes and goes would move what the user is typing in. */
+function usePlaces(shown: readonly ListedProvider[]) {
+  const [places, setPlaces] = useState<ReadonlyMap<string, Place>>(new Map());
+  if (places.size === 0 && shown.length > 0)
+    setPlaces(new Map(shown.map((provider) => [provider.id, placeOf(provider)])));
+  const at = (place: Place) => shown.filter(({ id }) => (places.get(id) ?? 'more') === place);
+  return { first: PLACES.slice(0, -1).flatMap(at), more: at('more') };
+}
+
 export function ProvidersPane({
   providers,
   isLoading,
@@ -19,6 +46,8 @@ export function ProvidersPane({
   refreshErrors,
 }: ReturnType<typeof useProviders>) {
   const shown = providers.filter(({ id }) => !WITHOUT_ROW.has(id));
+  const { first, more } = usePlaces(shown);
+  const [isMoreShown, setMoreShown] = useState(false);
   function row(provider: ListedProvider) {
     const { id, connected, authMethod } = provider;
     const props: ProviderProps = {
@@ -49,7 +78,20 @@ export function ProvidersPane({
           </Button>
         </div>
         <div className="card">
-          {shown.map(row)}
+          {first.map(row)}
+          {more.length > 0 && (
+            <button
+              type="button"
+              className="setting provider-more"
+              aria-expanded={isMoreShown}
+              onClick={() => setMoreShown(!isMoreShown)}
+            >
+              <Caret />
+              <b>More providers</b>
+              <span className="cut">{more.map(({ label }) => label).join(', ')}</span>
+            </button>
+          )}
+          {isMoreShown && more.map(row)}
           {shown.length === 0 && (
             <p className="provider-empty">
               {isLoading ? 'Checking providers…' : 'No provider CLIs found on this machine.'}

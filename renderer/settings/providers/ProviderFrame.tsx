@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Chip } from '../../app/controls/Chip';
 import { Dot } from '../../app/controls/Dot';
+import { isFocusLost } from '../../app/isFocusLost';
 import type { ListedProvider } from '../../app/useProviders';
 import { SettingsError } from '../SettingsError';
 import './ProviderFrame.css';
@@ -29,7 +30,27 @@ interface ProviderFrameProps {
   children: ReactNode;
 }
 
-export const ProviderFrame = ({
+/** Each step has controls of its own. Whoever uses the keyboard goes on with the first of them. */
+function useKeptFocus() {
+  const controls = useRef<HTMLDivElement>(null);
+  const hasFocus = useRef(false);
+  useEffect(() => {
+    if (hasFocus.current && isFocusLost())
+      controls.current?.querySelector<HTMLElement>('input, button:not(:disabled)')?.focus();
+  });
+  return {
+    ref: controls,
+    onFocus() {
+      hasFocus.current = true;
+    },
+    onBlur() {
+      // While the user is in another window, such as the browser, the element stays the active one.
+      hasFocus.current = controls.current?.contains(document.activeElement) === true;
+    },
+  };
+}
+
+export function ProviderFrame({
   provider: { label, plan, connected },
   isBeta,
   help,
@@ -37,25 +58,30 @@ export const ProviderFrame = ({
   details,
   tall,
   children,
-}: ProviderFrameProps) => (
-  <section className={tall ? 'setting setting-tall' : 'setting'} aria-label={label}>
-    <div>
-      <b className="provider-title">
-        <Dot
-          tone={connected ? 'success' : undefined}
-          label={connected ? 'Connected' : 'Not connected'}
-        />
-        {label}
-        {isBeta && <Chip>beta</Chip>}
-        {plan && <Chip>{plan}</Chip>}
-      </b>
-      <p>{help}</p>
-      {details}
-      <SettingsError message={error} />
-    </div>
-    <div className="actions">{children}</div>
-  </section>
-);
+}: ProviderFrameProps) {
+  const keptFocus = useKeptFocus();
+  return (
+    <section className={tall ? 'setting setting-tall' : 'setting'} aria-label={label}>
+      <div>
+        <b className="provider-title">
+          <Dot
+            tone={connected ? 'success' : undefined}
+            label={connected ? 'Connected' : 'Not connected'}
+          />
+          {label}
+          {isBeta && <Chip>beta</Chip>}
+          {plan && <Chip>{plan}</Chip>}
+        </b>
+        <p>{help}</p>
+        {details}
+        <SettingsError message={error} />
+      </div>
+      <div className="actions" {...keptFocus}>
+        {children}
+      </div>
+    </section>
+  );
+}
 
 export const RefreshModelsButton = ({
   provider: { label },

@@ -192,6 +192,7 @@ export function ProviderRow({ alternative, ...props }: ProviderRowProps) {
             label={`${label} sign-in code`}
             labelHidden
             placeholder="Paste the code from the sign-in page"
+            autoFocus
             spellCheck={false}
             autoComplete="off"
             value={code}

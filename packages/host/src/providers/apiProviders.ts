@@ -106,17 +106,29 @@ const apiProvider =
   ({ id, label, url, consoleUrl, note, keyPath, modelOf, quotaOf }: ApiAccount) =>
   (stateDir: string): Provider => {
     const key = () => providerKey(stateDir, id);
+    /** The provider has accepted it before. */
+    let revokedKey: string | undefined;
     const headers = (apiKey = key()) => ({ authorization: `Bearer ${apiKey}` });
     async function ask(path: string): Promise<Message> {
-      const { status, body } = await askApi(url + path, { headers: headers() });
+      const apiKey = key();
+      const { status, body } = await askApi(url + path, { headers: headers(apiKey) });
+      if (status === 401) revokedKey = apiKey;
       if (status !== 200) throw new Error(`${label} answered with ${status}.`);
       return body;
     }
     return {
       id,
       label,
-      authMethod: () => ({ kind: 'api-key-paste', consoleUrl, ...(note && { note }) }),
-      status: async () => ({ connected: key() !== undefined }),
+      authMethod: ({ error }) => ({
+        ...{ kind: 'api-key-paste', consoleUrl },
+        ...(note && !error && { note }),
+      }),
+      async status() {
+        const apiKey = key();
+        if (!apiKey || apiKey !== revokedKey) return { connected: apiKey !== undefined };
+        const error = `${label} no longer accepts your key. Paste another one.`;
+        return { connected: false, error };
+      },
       async models() {
         const { data } = await ask('/models');
         const models = listOf(data).flatMap((entry) => modelOf(recordOf(entry)) ?? []);
@@ -127,7 +139,10 @@ const apiProvider =
       quota: async () => quotaOf(await ask(keyPath)),
       async connectKey(apiKey) {
         const checked = await checkKey(label, url + keyPath, headers(apiKey));
-        if (checked.success) storeProviderKey(stateDir, id, apiKey);
+        if (checked.success) {
+          revokedKey = undefined;
+          storeProviderKey(stateDir, id, apiKey);
+        }
         return checked;
       },
       async disconnect() {

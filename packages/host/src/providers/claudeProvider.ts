@@ -137,10 +137,13 @@ export function claudeProvider(stateDir: string): Provider {
     async status() {
       if (!(await findProgram('claude'))) return { connected: false, installed: false };
       if (key()) return { connected: true, installed: true, plan: 'API key' };
-      const { stdout } = await runCommandOf('claude', ['auth', 'status']);
+      const { code, stdout } = await runCommandOf('claude', ['auth', 'status']);
       const account = accountOf(stdout);
       if (!account) {
-        const error = 'This version of Claude Code is too old. Please update it.';
+        const error =
+          code === -1
+            ? 'Claude Code did not answer.'
+            : 'This version of Claude Code is too old. Please update it.';
         return { connected: false, installed: true, error };
       }
       const plan = textOf(account.subscriptionType);

@@ -26,6 +26,7 @@ const OPENROUTER_MODELS = [
   },
 ];
 
+let isRevoked = false;
 /** All providers' interfaces in one server. It accepts one key. */
 const server = createServer((request, response) => {
   const { authorization, ...headers } = request.headers;
@@ -41,7 +42,7 @@ const server = createServer((request, response) => {
     const limits = [{ type: 'TOKENS_LIMIT', unit: 3, percentage: 42, nextResetTime: 1000 }];
     if (key === KEY) answer(200, { code: 200, success: true, data: { level: 'pro', limits } });
     else answer(200, { code: 401, success: false });
-  } else if (key !== KEY) answer(401, {});
+  } else if (key !== KEY || isRevoked) answer(401, {});
   else if (request.url === '/api/v1/key') answer(200, { data: { limit: 20, limit_remaining: 5 } });
   else if (request.url === '/api/v1/models') answer(200, { data: OPENROUTER_MODELS });
   else answer(200, { data: [{ id: 'glm-4.6' }, { id: 'glm-5.3' }] });
@@ -248,6 +249,22 @@ test('a sign-in that the user made in a terminal is found when they ask for it',
   for (const path of [account, join(programs, 'qwen')]) rmSync(path);
 });
 
+test('a key that is revoked later is told, and another one connects again', async () => {
+  const { invoke, heard } = openHost();
+  const status = async () => rowOf(await invoke('providers:list'), 'openrouter')?.status;
+  await invoke('providers:connect', 'openrouter', { apiKey: KEY });
+  expect(await status()).toEqual({ connected: true });
+  isRevoked = true;
+  await invoke('providers:quota', 'openrouter');
+  const notice = { channel: 'providers:modelsChanged', args: ['openrouter'] };
+  await vi.waitFor(() => expect(heard).toContainEqual(expect.objectContaining(notice)));
+  const error = 'OpenRouter no longer accepts your key. Paste another one.';
+  expect(await status()).toEqual({ connected: false, error });
+  isRevoked = false;
+  await invoke('providers:connect', 'openrouter', { apiKey: KEY });
+  expect(await status()).toEqual({ connected: true });
+});
+
 test('a slow program keeps nobody from working with the others, and follows with a notice', async () => {
   await installAcpAgent(programs);
   const kimi = join(programs, 'kimi');
@@ -259,6 +276,8 @@ test('a slow program keeps nobody from working with the others, and follows with
   const ids = async () =>
     new Set((await invoke('providers:listConnectedModels')).map(({ providerId }) => providerId));
   expect(await ids()).toEqual(new Set(['anthropic']));
+  const error = 'Kimi has not answered yet.';
+  expect(rowOf(await invoke('providers:list'), 'kimi')?.status).toMatchObject({ error });
   writeFileSync(gate, '');
   const notice = { channel: 'providers:modelsChanged', args: ['kimi'] };
   await vi.waitFor(() => expect(heard).toContainEqual(expect.objectContaining(notice)), 10_000);

@@ -1,10 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import {
   type ConnectedModel,
   failure,
   IPC,
   type ProviderInfo,
   type ProviderModels,
+  type ProviderStatus,
   type QuotaInfo,
   type RateLimit,
   type Result,
@@ -30,13 +32,18 @@ import { zaiProvider } from './zaiProvider';
 const STATUS_MS = 10_000;
 const QUOTA_MS = 20_000;
 const PATIENCE_MS = 1000;
+/** A program that hangs does not hold up the others. */
+const SLOW_MS = 3000;
 const UNKNOWN = failure('This provider is not known.');
 const API_KEY = /^[!-~]{8,512}$/;
 
 interface KnownProvider {
   readonly provider: Provider;
-  readonly status: ReturnType<typeof recently<ProviderInfo['status']>>;
+  readonly status: ReturnType<typeof recently<ProviderStatus>>;
   readonly quota: ReturnType<typeof recently<QuotaInfo>>;
+  lastStatus?: ProviderStatus;
+  /** Its program has kept others waiting, and has still not answered. */
+  isLate?: boolean;
   lastQuota?: QuotaInfo;
   signIn?: Promise<SignIn>;
   installing?: Promise<Result>;
@@ -67,44 +74,78 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
     known.provider.forget?.();
     lists.forget(known.provider);
     // A program can serve two providers.
-    for (const { status } of all.values()) status.forget();
+    for (const one of all.values()) {
+      one.status.forget();
+      if (one.provider.program === known.provider.program) one.lastStatus = undefined;
+    }
+  }
+  /** Its key can have been revoked, or its server can have ended. Programs are not started again for it. */
+  async function lookAgain({ provider, status, lastStatus }: KnownProvider): Promise<void> {
+    if (provider.program || !lastStatus?.connected) return;
+    status.forget();
+    if (!(await status.get()).connected) events.emit(IPC.providerModels.changed, provider.id);
   }
 
-  async function describe({ provider, status }: KnownProvider): Promise<ProviderInfo> {
-    const { id, label, program } = provider;
+  /** The last known status when the program is slow. A notice follows when it tells something else. */
+  async function statusSoon(known: KnownProvider): Promise<ProviderStatus> {
+    const { id, label } = known.provider;
+    const reading = known.status.get();
+    const now = await Promise.race([reading, wait(known.isLate ? 0 : SLOW_MS)]);
+    if (now) {
+      known.lastStatus = now;
+      return now;
+    }
+    const error = `${label} has not answered yet.`;
+    const before = known.lastStatus ?? { connected: false, installed: true, error };
+    known.isLate = true;
+    async function follow(): Promise<void> {
+      const status = await reading.catch(() => before);
+      known.isLate = false;
+      known.lastStatus = status;
+      if (!isDeepStrictEqual(status, before)) events.emit(IPC.providerModels.changed, id);
+    }
+    void follow();
+    return before;
+  }
+  async function describe(known: KnownProvider): Promise<ProviderInfo> {
+    const { id, label, program } = known.provider;
     const install = program && {
       installCommand: installCommand(program),
       installUrl: INSTALLERS[program].page,
     };
-    const state = await status.get();
+    const state = await statusSoon(known);
     return {
       ...{ id, label, beta: false, installable: install?.installCommand !== undefined },
-      authMethod: { ...install, ...provider.authMethod(state) },
+      authMethod: { ...install, ...known.provider.authMethod(state) },
       status: state,
     };
   }
   /**
    * Some programs need seconds to tell about an account that we do not know yet. When others can already be used, these
-   * follow with a notice.
+   * follow with a notice. One that was connected before counts as connected until it tells otherwise.
    */
   async function connected(): Promise<readonly KnownProvider[]> {
-    const found = new Set<KnownProvider>();
+    const isKnown = ({ provider }: KnownProvider) => lists.isKnown(provider);
+    const known = [...all.values()].filter(isKnown);
+    const others = [...all.values()].filter((one) => !known.includes(one));
+    const found = new Set(known);
     let isAnswered = false;
     let tellFirst = () => {};
     const first = new Promise<void>((resolve) => {
       tellFirst = resolve;
     });
-    async function look(known: KnownProvider): Promise<void> {
-      if (!(await known.status.get()).connected) return;
-      found.add(known);
-      tellFirst();
-      if (isAnswered) events.emit(IPC.providerModels.changed, known.provider.id);
+    async function look(one: KnownProvider): Promise<void> {
+      const { connected: isConnected } = await one.status.get();
+      if (isAnswered && isConnected !== found.has(one))
+        events.emit(IPC.providerModels.changed, one.provider.id);
+      if (isConnected) tellFirst();
+      if (isConnected) found.add(one);
+      else found.delete(one);
     }
-    const isKnown = ({ provider }: KnownProvider) => lists.isKnown(provider);
-    const known = [...all.values()].filter(isKnown).map(look);
-    const others = [...all.values()].filter((one) => !isKnown(one)).map(look);
-    await Promise.all(known);
-    await Promise.race([Promise.all(others), Promise.all([first, wait(PATIENCE_MS)])]);
+    const late = wait(SLOW_MS);
+    const looking = others.map(look);
+    await Promise.race([Promise.all(known.map(look)), late]);
+    await Promise.race([Promise.all(looking), Promise.all([first, wait(PATIENCE_MS)]), late]);
     isAnswered = true;
     return [...all.values()].filter((one) => found.has(one));
   }
@@ -115,6 +156,7 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
       known.lastQuota = { fetchedAt: Date.now(), ...answer };
       return known.lastQuota;
     } catch {
+      void lookAgain(known);
       const note = `${known.provider.label} did not tell its usage`;
       return { windows: [], ...known.lastQuota, stale: true, note };
     }
@@ -150,7 +192,10 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
     } else if (typeof url === 'string') {
       answer = (await addServer?.(url)) ?? failure('This provider has an address of its own.');
     } else answer = await signIn(known);
-    if (answer.success) forget(known);
+    if (answer.success) {
+      forget(known);
+      if (apiKey !== '') known.lastStatus = { connected: true, installed: true };
+    }
     return answer;
   }
 
@@ -169,6 +214,7 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
       const models = await (isFresh ? lists.refresh(provider) : lists.list(provider));
       return { providerId: provider.id, models };
     } catch {
+      void lookAgain(known);
       const error = `${provider.label} did not tell its models.`;
       return { providerId: provider.id, models: [], error };
     }
