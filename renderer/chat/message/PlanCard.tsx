@@ -73,7 +73,8 @@ function PlanHead({ steps, state, changes, live, running, collapsed, onToggle }:
             </b>
             <span className="cut">{active?.title}</span>
             <span className="plan-changes">
-              · {counted(fileCount, 'file')} changed <Counts {...{ added, removed }} />
+              {active && '· '}
+              {counted(fileCount, 'file')} changed <Counts {...{ added, removed }} />
             </span>
           </>
         ) : (
