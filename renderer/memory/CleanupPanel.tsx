@@ -5,6 +5,7 @@ import { bridge } from '../app/bridge';
 import { Button } from '../app/controls/Button';
 import { Group } from '../app/controls/Group';
 import { Row } from '../app/controls/Row';
+import { Markdown } from '../app/markdown/Markdown';
 import { memoryOf, type ProjectMemory } from './projectMemory';
 import { SidePanel } from './SidePanel';
 
@@ -61,11 +62,10 @@ export function CleanupPanel({ projectPath, memory, onClose }: CleanupPanelProps
         </header>
         <p>{reason}</p>
         {merged && (
-          <p className="soft">
-            → {merged.title}
-            <br />
-            {merged.body}
-          </p>
+          <>
+            <p className="soft">→ {merged.title}</p>
+            <Markdown className="memory-merged" content={merged.body} root={projectPath} />
+          </>
         )}
         {slugs.slice(0, SHOWN_NOTES).map((slug) => (
           <Row key={slug} title={titleOf(slug)} onClick={() => select({ kind: 'note', slug })} />

@@ -8,6 +8,14 @@ const union = (first: readonly string[], second: readonly string[]): string[] =>
     (part) => part.common ?? [...part.buffer1, ...part.buffer2],
   );
 
+/** The same for two texts of their own. What differs stands in paragraphs of its own, or it would continue a sentence or a table. */
+const unionOfTexts = (first: readonly string[], second: readonly string[]): string[] =>
+  diffComm([...first], [...second]).flatMap(({ common, buffer1 = [], buffer2 = [] }) => {
+    if (common) return common;
+    const touch = Boolean(buffer1.at(-1)?.trim() && buffer2[0]?.trim());
+    return [...buffer1, ...(touch ? [''] : []), ...buffer2];
+  });
+
 /** The new lines of both. A line that one of them has removed is gone. */
 function unionSince(base: readonly string[], first: readonly string[], second: readonly string[]) {
   const without = (lines: readonly string[], other: readonly string[]) =>
@@ -21,7 +29,7 @@ function unionSince(base: readonly string[], first: readonly string[], second: r
  */
 export function joinLines(base: string | undefined, current: string, written: string): string {
   if (base === current || current === written) return written;
-  if (base === undefined) return union(linesOf(current), linesOf(written)).join('\n');
+  if (base === undefined) return unionOfTexts(linesOf(current), linesOf(written)).join('\n');
   return diff3Merge(linesOf(current), linesOf(base), linesOf(written))
     .flatMap(({ ok, conflict }) => ok ?? unionSince(conflict.o, conflict.a, conflict.b))
     .join('\n');

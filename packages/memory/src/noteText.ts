@@ -1,5 +1,5 @@
 import { NOTE_LINK, type NoteType } from '@brenvik/shared-types';
-import { isMap, parseDocument } from 'yaml';
+import { type Document, isMap, parseDocument } from 'yaml';
 
 export interface NoteFields {
   readonly title: string;
@@ -25,14 +25,39 @@ export const noteTypeOf = (value: unknown): NoteType =>
 
 const FRONT_MATTER = /^---[ \t]*\n([\s\S]*?\n)?---[ \t]*(?:\n|$)/;
 
+/** The parser calls itself for each level, and at thousands of them the whole process ends. */
+const isTooDeep = (yaml: string) =>
+  yaml.length > 50_000 ||
+  (yaml.match(/[[{]/g)?.length ?? 0) > 500 ||
+  /^[ \t]*(?:[-?:][ \t]+){20}/m.test(yaml);
+
+interface Fields {
+  /** With the comments and the order of a person's own fields. */
+  readonly fields: Document;
+  readonly record: Readonly<Record<string, unknown>>;
+}
+
+/** Undefined for what is no record, and for names that stand for nothing, as in "title: *Always* test". */
+function fieldsOf(yaml: string): Fields | undefined {
+  if (isTooDeep(yaml)) return undefined;
+  const fields = parseDocument(yaml, { logLevel: 'error' });
+  if (fields.errors.length > 0) return undefined;
+  try {
+    const record = fields.toJS();
+    if (record === null) return { fields: parseDocument(''), record: {} };
+    return isMap(fields.contents ?? undefined) ? { fields, record } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /** A file that begins with a line "---" may also be plain text. Then all of it is the body. */
-function partsOf(file: string) {
+function partsOf(file: string): Fields & { readonly body: string } {
   const text = file.replace(/^\uFEFF/, '').replace(/\r\n/g, '\n');
   const found = FRONT_MATTER.exec(text);
-  const fields = parseDocument(found?.[1] ?? '');
-  const isFrontMatter = found && fields.errors.length === 0 && isMap(fields.contents ?? undefined);
-  if (!isFrontMatter) return { fields: parseDocument(''), body: text.trim() };
-  return { fields, body: text.slice(found[0].length).trim() };
+  const known = found && fieldsOf(found[1] ?? '');
+  if (!known) return { fields: parseDocument(''), record: {}, body: text.trim() };
+  return { ...known, body: text.slice(found[0].length).trim() };
 }
 
 const wordsOf = (value: unknown) => {
@@ -48,8 +73,7 @@ function timeOf(value: unknown): string | undefined {
 }
 
 export function readNoteText(file: string, slug: string): NoteText {
-  const { fields, body } = partsOf(file);
-  const record: Readonly<Record<string, unknown>> = fields.toJS() ?? {};
+  const { record, body } = partsOf(file);
   const heading = /^#+[ \t]+(.+?)[ \t#]*$/m.exec(body)?.[1];
   const name = slug.split('/').at(-1) ?? slug;
   return {
@@ -71,7 +95,10 @@ export function changeNoteText(file: string, { body, ...changes }: Partial<NoteT
     if (isEmpty) known.fields.delete(name);
     else known.fields.set(name, value);
   }
-  const text = `---\n${known.fields.toString({ lineWidth: 0 })}---\n\n${(body ?? known.body).trim()}\n`;
+  const fields = known.fields.contents
+    ? `---\n${known.fields.toString({ lineWidth: 0 })}---\n\n`
+    : '';
+  const text = `${fields}${(body ?? known.body).trim()}\n`;
   return file.includes('\r\n') ? text.replace(/\r?\n/g, '\r\n') : text;
 }
 

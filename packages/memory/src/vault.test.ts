@@ -36,6 +36,13 @@ test('two agents and the user write one note at the same moment, and no line is 
   );
 });
 
+test('what an agent adds to a note that it has not read is a paragraph of its own', () => {
+  const vault = newVault();
+  const slug = vault.write(insight('Beans', '| Bed | Beans |\n| - | - |\n| 1 | 20 |'));
+  vault.write({ slug, ...insight('Beans', 'Water daily.') }, 'codex');
+  expect(vault.read(slug)?.body).toMatch(/\| 1 \| 20 \|\n\nWater daily\.$/);
+});
+
 test('a vault that other programs have changed is read as it is', async () => {
   const vault = newVault();
   const secret = join(temporaryFolder(), 'secret.md');
@@ -64,6 +71,21 @@ test('a vault that other programs have changed is read as it is', async () => {
   await vault.refresh();
   expect(slugs(vault.list()).sort()).toEqual(['half', 'plain']);
   expect(readFileSync(vault.file('broken.md'))).toHaveLength(4);
+});
+
+test.each([
+  ['a name that stands for nothing', 'title: *beans'],
+  ['names that unfold to millions', `a: &a [1${',1'.repeat(99)}]\nb: [*a${',*a'.repeat(200)}]`],
+  ['thousands of lists in each other', `tags: ${'['.repeat(9000)}${']'.repeat(9000)}`],
+  ['thousands of items in each other', `tags:\n  ${'- '.repeat(9000)}`],
+])('a note with %s is read as text, and the others as ever', async (_, yaml) => {
+  const vault = newVault();
+  writeFileSync(vault.file('odd.md'), `---\n${yaml}\n---\nbeans`);
+  writeFileSync(vault.file('plain.md'), 'beans');
+  await vault.refresh();
+  expect(slugs(vault.search('beans')).sort()).toEqual(['odd', 'plain']);
+  vault.write({ slug: 'odd', ...insight('Odd', 'More.') });
+  expect(vault.read('odd')).toMatchObject({ frontmatter: { title: 'Odd' } });
 });
 
 test.each(['../outside', '.hidden', 'archive/old', 'a\0b', '/etc/passwd'])(

@@ -37,7 +37,7 @@ test('the notes of all projects move into the projects and back, or stay where t
   writeFileSync(join(inProject, 'beans.md'), 'Water.');
 
   expect(await invoke('memory:migrate', true)).toEqual({ success: true });
-  expect(readFileSync(join(inProject, 'beans.md'), 'utf8')).toMatch(/Water\.\nSow\.\n$/);
+  expect(readFileSync(join(inProject, 'beans.md'), 'utf8')).toBe('Water.\n\nSow.\n');
   expect(await invoke('memory:list', project)).toMatchObject([{ slug: 'beans' }]);
 
   const second = temporaryFolder();
