@@ -44,7 +44,7 @@ export function MemorySection<T>({
             // A refusal has nothing to show.
             onClick={() => void bridge.shell?.revealItem?.(file).catch(() => undefined)}
           >
-            {file}
+            <span className="cut">{file}</span>
           </Button>
         </div>
       )}

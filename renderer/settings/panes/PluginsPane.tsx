@@ -95,7 +95,7 @@ export function PluginsPane() {
         {!available && <SettingsNote>{unavailable ?? 'It cannot run here.'}</SettingsNote>}
         {available && abilities.length > 0 && (
           <SettingsRow tall title="What it can do">
-            <div className="actions" title={tools.join(', ')}>
+            <div className="setting-chips" title={tools.join(', ')}>
               {abilities.map((ability) => (
                 <Chip key={ability}>{ability}</Chip>
               ))}
