@@ -9,6 +9,9 @@ import { InstallButton, InstallProgress } from './InstallControls';
 import { ProviderFrame, type ProviderProps, RefreshModelsButton } from './ProviderFrame';
 import { useProviderInstall } from './useProviderInstall';
 
+/** How a key begins, so that nobody pastes that of another provider. */
+const KEY_FORMS: Readonly<Record<string, string>> = { openrouter: 'sk-or-…', gemini: 'AIza…' };
+
 /** A provider that is connected with a pasted key. */
 export function ApiKeyProviderRow(props: ProviderProps) {
   const { provider, onChanged, refreshError } = props;
@@ -72,7 +75,7 @@ export function ApiKeyProviderRow(props: ProviderProps) {
             type="password"
             label={`${label} API key`}
             labelHidden
-            placeholder={connected ? 'Replace the key' : 'API key…'}
+            placeholder={connected ? 'Replace the key' : (KEY_FORMS[id] ?? 'API key…')}
             spellCheck={false}
             autoComplete="off"
             value={key}

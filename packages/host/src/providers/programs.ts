@@ -30,6 +30,7 @@ export async function runCommandOf(
     env,
     cwd: homedir(),
     timeout: LONGEST_MS,
+    killSignal: 'SIGKILL' as const,
     maxBuffer: MAX_BUFFER_LARGE,
     windowsHide: true,
   };

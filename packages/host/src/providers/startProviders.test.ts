@@ -129,6 +129,9 @@ test('a user signs in with a code from the browser, sees models and usage, and s
 
   const right = invoke('providers:connect', 'anthropic');
   await vi.waitFor(() => expect(prompts()).toHaveLength(3));
+  // The user has left the settings and comes back.
+  void invoke('providers:connect', 'anthropic');
+  await vi.waitFor(() => expect(prompts()).toEqual(Array(4).fill(prompt)));
   await invoke('providers:submitLoginCode', 'anthropic', ' right ');
   expect(await right).toEqual({ success: true });
   expect(await status()).toEqual({ connected: true, installed: true, plan: 'Pro' });
@@ -247,6 +250,21 @@ test('a sign-in that the user made in a terminal is found when they ask for it',
   expect(await invoke('providers:connect', 'qwen')).toEqual({ success: true });
   expect(await connected()).toBe(true);
   for (const path of [account, join(programs, 'qwen')]) rmSync(path);
+});
+
+test('a sign-in can be cancelled when its program does not want to end', async () => {
+  const address = 'https://claude.ai/oauth?state=1';
+  installStandIn(
+    'claude',
+    `process.on('SIGTERM', () => {}); console.log('${address}'); setInterval(() => {}, 1000);`,
+  );
+  const { invoke, heard } = openHost();
+  const connecting = invoke('providers:connect', 'anthropic');
+  await vi.waitFor(() =>
+    expect(heard.map(({ channel }) => channel)).toContain('providers:loginPrompt'),
+  );
+  await invoke('providers:cancelConnect', 'anthropic');
+  expect(await connecting).toMatchObject({ errorKind: 'cancelled' });
 });
 
 test('a key that is revoked later is told, and another one connects again', async () => {

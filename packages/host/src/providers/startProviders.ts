@@ -166,7 +166,8 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
     const { provider } = known;
     if (provider.findSignIn) return provider.findSignIn();
     if (!provider.signInArguments) return failure(`${provider.label} is connected with a key.`);
-    // A second window joins the sign-in that is under way.
+    // A second window joins the sign-in that is under way, as does a user who comes back to the settings.
+    void known.signIn?.then(({ tellAgain }) => tellAgain());
     known.signIn ??= startSignIn(provider, (prompt) =>
       events.emit(IPC.providers.loginPrompt, prompt),
     );
@@ -195,6 +196,8 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
     if (answer.success) {
       forget(known);
       if (apiKey !== '') known.lastStatus = { connected: true, installed: true };
+      // Other windows can use it, too.
+      events.emit(IPC.providerModels.changed, known.provider.id);
     }
     return answer;
   }
@@ -275,6 +278,7 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
       if (!known) return UNKNOWN;
       const answer = await known.provider.disconnect();
       forget(known);
+      events.emit(IPC.providerModels.changed, id);
       return answer;
     }),
     router.register(IPC.providers.install, async (_, id) => {

@@ -8,11 +8,15 @@ import { lastLineOf } from './programs';
 import type { ConnectAnswer, Provider } from './provider';
 
 const LONGEST_MS = 15 * 60_000;
+/** What a program has for its own end, and for its last words after it. */
+const END_MS = 2000;
 /** The page's address is finished when something follows it. */
 const ADDRESS = /https:\/\/[^\s"'<>]+(?=[\s"'<>])/g;
 const DEVICE_CODE = /\bcode:?\s+([A-Z\d]{4}-[A-Z\d]{4,})(?=\s)/i;
 
 export interface SignIn {
+  /** Tells the address again, to a page that was not there before. */
+  readonly tellAgain: () => void;
   readonly cancel: () => void;
   readonly submit: (code: string) => Result;
   readonly ended: Promise<ConnectAnswer>;
@@ -33,6 +37,7 @@ export async function startSignIn(
   function stop(reason: typeof stopped): void {
     stopped ??= reason;
     child.kill('SIGTERM');
+    setTimeout(() => child.kill('SIGKILL'), END_MS).unref();
   }
   const timer = setTimeout(() => stop('late'), LONGEST_MS);
 
@@ -58,6 +63,13 @@ export async function startSignIn(
 
   const ended = new Promise<ConnectAnswer>((resolve) => {
     child.on('error', () => resolve(failure(`The program of ${label} could not be started.`)));
+    // A browser that the program has started can keep its output open.
+    child.on('exit', () => {
+      setTimeout(() => {
+        child.stdout.destroy();
+        child.stderr.destroy();
+      }, END_MS).unref();
+    });
     child.on('close', (code) => {
       if (stopped === 'cancelled') resolve(failure('Cancelled.', { errorKind: 'cancelled' }));
       else if (stopped) resolve(failure('The sign-in took too long. Try again.'));
@@ -71,6 +83,9 @@ export async function startSignIn(
   }).finally(() => clearTimeout(timer));
 
   return {
+    tellAgain() {
+      if (told.url) tell(told);
+    },
     cancel: () => stop('cancelled'),
     submit(code) {
       const text = code.trim();
