@@ -4,15 +4,17 @@ import './SettingsRow.css';
 interface SettingsRowProps {
   title: string;
   help?: string;
+  /** The tooltip of the text. */
+  tip?: string;
   /** The control at the end of the row. */
   children?: ReactNode;
   /** The control needs the whole width, so it is below the text. */
   tall?: boolean;
 }
 
-export const SettingsRow = ({ title, help, children, tall }: SettingsRowProps) => (
+export const SettingsRow = ({ title, help, tip, children, tall }: SettingsRowProps) => (
   <div className={tall ? 'setting setting-tall' : 'setting'}>
-    <div>
+    <div title={tip}>
       <b>{title}</b>
       {help && <p>{help}</p>}
     </div>

@@ -97,7 +97,9 @@ export function PluginsPane() {
           <SettingsRow tall title="What it can do">
             <div className="setting-chips" title={tools.join(', ')}>
               {abilities.map((ability) => (
-                <Chip key={ability}>{ability}</Chip>
+                <Chip key={ability} className={enabled ? undefined : 'faint'}>
+                  {ability}
+                </Chip>
               ))}
             </div>
           </SettingsRow>

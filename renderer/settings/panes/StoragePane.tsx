@@ -57,13 +57,14 @@ export function StoragePane() {
           <SettingsRow
             key={path}
             title={nameOf(copy)}
+            tip={path}
             help={`${tildePath(projectPath || path, home)}\n${age}${reason}`}
           >
             <span
               className={copy.removable ? undefined : 'faint'}
               title={
                 sizeComplete
-                  ? path
+                  ? undefined
                   : 'At least this much — the copy has too many files to count exactly'
               }
             >
@@ -73,22 +74,24 @@ export function StoragePane() {
           </SettingsRow>
         );
       })}
-      <SettingsRow
-        title={
-          removable.length > 0
-            ? `${sizeOf(removable)} can be freed.`
-            : 'Every copy is in use or holds work.'
-        }
-        help={message}
-      >
-        <Button
-          busy={isCleaning && 'Working…'}
-          disabled={removable.length === 0}
-          onClick={() => void cleanUp()}
+      {copies && (
+        <SettingsRow
+          title={
+            removable.length > 0
+              ? `${sizeOf(removable)} can be freed.`
+              : 'Every copy is in use or holds work.'
+          }
+          help={message}
         >
-          Clean up
-        </Button>
-      </SettingsRow>
+          <Button
+            busy={isCleaning && 'Working…'}
+            disabled={removable.length === 0}
+            onClick={() => void cleanUp()}
+          >
+            Clean up
+          </Button>
+        </SettingsRow>
+      )}
     </SettingsGroup>
   );
 }
