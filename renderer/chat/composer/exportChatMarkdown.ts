@@ -1,4 +1,5 @@
 import type { ChatMessageRecord } from '../chatMessage';
+import { readableReply } from '../runtime/planProtocol';
 
 const section = (title: string, lines: readonly string[]) =>
   lines.length > 0 ? [title, ...lines, ''] : [];
@@ -6,7 +7,7 @@ const section = (title: string, lines: readonly string[]) =>
 function messageLines(message: ChatMessageRecord): readonly string[] {
   const { role, content, createdAt, attachments = [], contextPaths = [], error } = message;
   const changed = message.appliedChange?.files ?? message.changed ?? [];
-  const text = content.trim();
+  const text = readableReply(message, content).trim();
   const isEmpty =
     !text && !error && changed.length + attachments.length + contextPaths.length === 0;
   if (message.hidden || isEmpty) return [];

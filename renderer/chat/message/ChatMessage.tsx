@@ -2,7 +2,7 @@ import { memo, type RefObject, useEffect, useMemo, useRef } from 'react';
 import { announce } from '../../app/announce';
 import { counted } from '../../app/format';
 import { Markdown } from '../../app/markdown/Markdown';
-import { stepReplyText } from '../runtime/planProtocol';
+import { readableReply } from '../runtime/planProtocol';
 import { AppliedChangeCard, ChangedFilesCard } from './ChangeCards';
 import './ChatMessage.css';
 import { CompletedPlanTranscript } from './CompletedPlanTranscript';
@@ -21,7 +21,7 @@ const NO_CHANGES = { fileCount: 0, added: 0, removed: 0 };
 export const ChatMessage = memo((props: ChatMessageProps) => {
   const { message, live, fold, archivedPlan, archivedChanges = NO_CHANGES } = props;
   const article = useRef<HTMLElement>(null);
-  useSpokenAtEnd(article, live, message.error ?? readText(message, message.content, live));
+  useSpokenAtEnd(article, live, message.error ?? readableReply(message, message.content, live));
   return (
     <>
       {fold && (
@@ -49,9 +49,6 @@ export const ChatMessage = memo((props: ChatMessageProps) => {
     </>
   );
 });
-
-const readText = ({ planStep }: ChatMessageProps['message'], text: string, live: boolean) =>
-  planStep ? stepReplyText(text, live) : text;
 
 function Question({ message, editing, editDraft, actions, ...props }: ChatMessageProps) {
   const { id, content, attachments, contextPaths, error } = message;
@@ -81,7 +78,7 @@ function Reply({ message, live, steps, actions, worktreePath, ...props }: ChatMe
     () => turnStory(segments, steps, content),
     [segments, steps, content],
   );
-  const answer = readText(message, written, live);
+  const answer = readableReply(message, written, live);
   const root = message.worktreePath ?? worktreePath;
   const folders = { root, projectPath: props.cwd };
   const changed = live ? [] : (message.changed ?? []);

@@ -4,6 +4,7 @@ import { ArmedButton } from '../../app/controls/ArmedButton';
 import { Icon } from '../../app/controls/Icon';
 import { IconButton } from '../../app/controls/IconButton';
 import { useCopy } from '../../app/useCopy';
+import { readableReply } from '../runtime/planProtocol';
 import type { ChatMessageProps } from './props';
 
 type TurnFootProps = Pick<
@@ -27,7 +28,7 @@ export function TurnFoot(props: TurnFootProps) {
           icon={{ idle: 'copy', copied: 'check', failed: 'alert' }[copied] as 'copy'}
           label={COPY_LABELS[copied]}
           data-tone={{ idle: undefined, copied: 'success', failed: 'danger' }[copied]}
-          onClick={() => copy(content)}
+          onClick={() => copy(readableReply(message, content))}
         />
       )}
       {!isReply && canAskAgain && (

@@ -54,9 +54,15 @@ export function parseStepStatus(text: string): StepReport {
 }
 
 const BEGUN_STATUS_LINE = /(^|\n)\s*\**STATUS\b[^\n]*$/;
-/** A step's reply as the user reads it. The plan shows the state of the step. */
-export const stepReplyText = (text: string, isLive: boolean): string =>
-  splitStatusLine(isLive ? text.replace(BEGUN_STATUS_LINE, '') : text).rest;
+/** A text of a reply as the user reads it. The plan shows the state of a step. */
+export function readableReply(
+  { planStep }: Pick<ChatMessageRecord, 'planStep'>,
+  text: string,
+  isLive = false,
+): string {
+  if (!planStep) return text;
+  return splitStatusLine(isLive ? text.replace(BEGUN_STATUS_LINE, '') : text).rest;
+}
 
 export function planStepPrompt(
   steps: readonly PlanStep[],

@@ -5,8 +5,8 @@ import {
   NO_STATUS_LINE_TEXT,
   parseStepStatus,
   planStepPrompt,
+  readableReply,
   replanPrompt,
-  stepReplyText,
   stepStateFromReply,
 } from './planProtocol';
 import { planFieldsFor, planFromReply } from './planReader';
@@ -69,7 +69,7 @@ test.each([
   ['STATUS: blocked — no spade', false, ''],
   ['The STATUS is fine.', true, 'The STATUS is fine.'],
 ])('of a step that says %j, live: %s, the user reads %j', (text, isLive, read) =>
-  expect(stepReplyText(text, isLive).trim()).toBe(read),
+  expect(readableReply({ planStep: { planId: 'a', index: 0 } }, text, isLive).trim()).toBe(read),
 );
 
 const steps: readonly PlanStep[] = [
