@@ -271,3 +271,17 @@ test('the context of a project is corrected line by line, and text that was not 
     ['/code/b', 'rule', 'Look at the harbour chart'],
   ]);
 });
+
+test('a chosen voice is saved and heard, and the default voice has a sample, too', async () => {
+  const { fake, host } = await openSettings({ assistantVoiceName: 'Kore' }, 'voice', {
+    'assistant.previewVoice': { success: true, audio: btoa('\0\0'.repeat(2400)) },
+  });
+  const start = vi.spyOn(AudioBufferSourceNode.prototype, 'start');
+  await page.getByRole('combobox', { name: 'Assistant voice' }).selectOptions('Default');
+  await vi.waitFor(() => expect(start).toHaveBeenCalledOnce());
+  expect(host.saved.assistantVoiceName).toBe('');
+  fake.answer('assistant.previewVoice', { success: false, error: 'The key is not valid.' });
+  await page.getByRole('button', { name: 'Play' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The key is not valid.');
+  expect(fake.callsOf('assistant.previewVoice')).toEqual([['Zephyr'], ['Zephyr']]);
+});

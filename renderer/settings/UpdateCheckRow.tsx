@@ -8,6 +8,7 @@ export function UpdateCheckRow() {
   const update = useUpdateStatus();
   const act = (name: 'check' | 'download' | 'install') => () =>
     void bridge.update?.[name]?.().catch(() => undefined);
+  const isWorking = update.status === 'checking' || update.status === 'downloading';
   return (
     <SettingsRow title="New versions" help={updateStatusLabel(update)}>
       {update.status === 'downloaded' ? (
@@ -15,10 +16,7 @@ export function UpdateCheckRow() {
       ) : update.status === 'available' ? (
         <Button onClick={act('download')}>Download</Button>
       ) : (
-        <Button
-          disabled={update.status === 'checking' || update.status === 'downloading'}
-          onClick={act('check')}
-        >
+        <Button unavailable={isWorking && updateStatusLabel(update)} onClick={act('check')}>
           Check now
         </Button>
       )}

@@ -80,7 +80,7 @@ export function PluginsPane() {
       : 'Not used yet this session.';
     return (
       <SettingsGroup key={id}>
-        <SettingsRow title={name} help={uses ? `${blurb} Uses ${uses}` : blurb}>
+        <SettingsRow title={name} help={uses ? `${blurb}\nUses ${uses}` : blurb}>
           <Chip tone={tone}>
             <Dot tone={tone} />
             {label}
@@ -88,14 +88,15 @@ export function PluginsPane() {
           <Switch
             label={`${enabled ? 'Turn off' : 'Turn on'} ${name}`}
             checked={enabled}
-            disabled={!available || busy === id}
-            onChange={() => void toggle(plugin)}
+            disabled={!available}
+            aria-disabled={busy === id || undefined}
+            onChange={() => busy !== id && void toggle(plugin)}
           />
         </SettingsRow>
         {!available && <SettingsNote>{unavailable ?? 'It cannot run here.'}</SettingsNote>}
         {available && abilities.length > 0 && (
-          <SettingsRow tall title="What it can do">
-            <div className="setting-chips" title={tools.join(', ')}>
+          <SettingsRow tall title="What it can do" tip={tools.join(', ')}>
+            <div className="setting-chips">
               {abilities.map((ability) => (
                 <Chip key={ability} className={enabled ? undefined : 'faint'}>
                   {ability}
