@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Caret } from '../../app/controls/Icon';
 import { Notice } from '../../app/controls/Notice';
@@ -48,6 +48,13 @@ export function ProvidersPane({
   const shown = providers.filter(({ id }) => !WITHOUT_ROW.has(id));
   const { first, more } = usePlaces(shown);
   const [isMoreShown, setMoreShown] = useState(false);
+  // The user has started a server or signed in elsewhere, and comes back to see it.
+  const comeBack = useEffectEvent(() => void refresh());
+  useEffect(() => {
+    const look = () => comeBack();
+    window.addEventListener('focus', look);
+    return () => window.removeEventListener('focus', look);
+  }, []);
   function row(provider: ListedProvider) {
     const { id, connected, authMethod } = provider;
     const props: ProviderProps = {

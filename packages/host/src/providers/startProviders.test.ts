@@ -27,6 +27,7 @@ const OPENROUTER_MODELS = [
 ];
 
 let isRevoked = false;
+let isLocalUp = true;
 /** All providers' interfaces in one server. It accepts one key. */
 const server = createServer((request, response) => {
   const { authorization, ...headers } = request.headers;
@@ -36,6 +37,7 @@ const server = createServer((request, response) => {
     response.end(JSON.stringify(body));
   };
   if (request.url?.startsWith('/local')) {
+    if (!isLocalUp) return answer(503, {});
     const data = [{ id: 'small', max_model_len: 8192 }, { id: 'text-embedder' }];
     answer(request.url === '/local/v1/models' ? 200 : 404, { data });
   } else if (request.url?.endsWith('/quota/limit')) {
@@ -315,6 +317,20 @@ test('a server on this computer is added by its address, and others are refused'
   expect(models).toContainEqual({ id: 'small', label: 'small', contextWindow: 8192 });
   expect(models.map(({ id }) => id)).not.toContain('text-embedder');
   expect(await providerAccess(stateDir, 'local', 'small')).toEqual({ url: `${host}/local/v1` });
+});
+
+test('pages hear of a server that comes and goes', async () => {
+  const { invoke, heard } = openHost();
+  const status = async () => rowOf(await invoke('providers:list'), 'local')?.status;
+  await invoke('providers:connect', 'local', { url: `${host}/local` });
+  for (const isUp of [false, true]) {
+    isLocalUp = isUp;
+    heard.length = 0;
+    await vi.waitFor(async () => expect(await status()).toMatchObject({ connected: isUp }), 5000);
+    expect(heard).toContainEqual(
+      expect.objectContaining({ channel: 'providers:modelsChanged', args: ['local'] }),
+    );
+  }
 });
 
 test('only what a model offers is stored as its parameter', async () => {

@@ -1,5 +1,4 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { isDeepStrictEqual } from 'node:util';
 import {
   type ConnectedModel,
   failure,
@@ -59,7 +58,8 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
       const provider = create(stateDir);
       const known: KnownProvider = {
         provider,
-        status: recently(STATUS_MS, provider.status),
+        // Without a program, looking again costs nothing, and the user may have just started a server.
+        status: recently(provider.program ? STATUS_MS : 1000, provider.status),
         quota: recently(QUOTA_MS, provider.quota),
       };
       return [provider.id, known] as const;
@@ -79,33 +79,40 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
       if (one.provider.program === known.provider.program) one.lastStatus = undefined;
     }
   }
+  /** Pages that were told something else hear of it. */
+  function learn(known: KnownProvider, status: ProviderStatus): void {
+    const before = known.lastStatus;
+    known.lastStatus = status;
+    if (before && (before.connected !== status.connected || before.error !== status.error))
+      events.emit(IPC.providerModels.changed, known.provider.id);
+  }
   /** Its key can have been revoked, or its server can have ended. Programs are not started again for it. */
-  async function lookAgain({ provider, status, lastStatus }: KnownProvider): Promise<void> {
+  async function lookAgain(known: KnownProvider): Promise<void> {
+    const { provider, status, lastStatus } = known;
     if (provider.program || !lastStatus?.connected) return;
     status.forget();
-    if (!(await status.get()).connected) events.emit(IPC.providerModels.changed, provider.id);
+    learn(known, await status.get());
   }
-
-  /** The last known status when the program is slow. A notice follows when it tells something else. */
+  /** The last known status when the program is slow. */
   async function statusSoon(known: KnownProvider): Promise<ProviderStatus> {
-    const { id, label } = known.provider;
     const reading = known.status.get();
     const now = await Promise.race([reading, wait(known.isLate ? 0 : SLOW_MS)]);
     if (now) {
-      known.lastStatus = now;
+      learn(known, now);
       return now;
     }
-    const error = `${label} has not answered yet.`;
+    const error = `${known.provider.label} has not answered yet.`;
     const before = known.lastStatus ?? { connected: false, installed: true, error };
-    known.isLate = true;
+    known.lastStatus = before;
+    if (!known.isLate) void follow();
+    return before;
+
     async function follow(): Promise<void> {
+      known.isLate = true;
       const status = await reading.catch(() => before);
       known.isLate = false;
-      known.lastStatus = status;
-      if (!isDeepStrictEqual(status, before)) events.emit(IPC.providerModels.changed, id);
+      learn(known, status);
     }
-    void follow();
-    return before;
   }
   async function describe(known: KnownProvider): Promise<ProviderInfo> {
     const { id, label, program } = known.provider;
@@ -142,10 +149,11 @@ export function startProviders({ router, events, stateDir }: HostCore): Stop {
       if (isConnected) found.add(one);
       else found.delete(one);
     }
-    const late = wait(SLOW_MS);
     const looking = others.map(look);
-    await Promise.race([Promise.all(known.map(look)), late]);
-    await Promise.race([Promise.all(looking), Promise.all([first, wait(PATIENCE_MS)]), late]);
+    await Promise.race([Promise.all(known.map(look)), wait(SLOW_MS)]);
+    // Without any, the page asks the user to connect one. That is worth a longer wait.
+    const enough = [Promise.all([first, wait(PATIENCE_MS)]), wait(2 * SLOW_MS)];
+    await Promise.race([Promise.all(looking), ...enough]);
     isAnswered = true;
     return [...all.values()].filter((one) => found.has(one));
   }
