@@ -1,10 +1,12 @@
 import type { MaintenanceSuggestion, Result } from '@brenvik/shared-types';
-import { useState } from 'react';
+import { use, useState } from 'react';
 import { ask } from '../app/ask';
 import { bridge } from '../app/bridge';
 import { Button } from '../app/controls/Button';
 import { Group } from '../app/controls/Group';
+import { List } from '../app/controls/List';
 import { Row } from '../app/controls/Row';
+import { RowStop } from '../app/controls/rowStop';
 import { Markdown } from '../app/markdown/Markdown';
 import { memoryOf, type ProjectMemory } from './projectMemory';
 import { SidePanel } from './SidePanel';
@@ -122,25 +124,44 @@ export function CleanupPanel({ projectPath, memory, onClose }: CleanupPanelProps
           onToggle={() => setArchiveOpen(!isArchiveOpen)}
         />
       )}
-      {isArchiveOpen &&
-        archived.map(({ slug, title }) => (
-          <div key={slug}>
+      {isArchiveOpen && archived.length > 0 && (
+        <List
+          className="memory-notes"
+          label="Archived notes"
+          items={archived}
+          keyOf={({ slug }) => slug}
+          row={({ slug, title }) => (
             <Row
               title={title}
               tip={title}
+              second={errors[slug] && <span role="alert">{errors[slug]}</span>}
               end={
-                <Button
-                  small
-                  unavailable={actingOn !== undefined && 'Another action is running'}
+                <RestoreButton
+                  isBusy={actingOn !== undefined}
                   onClick={() => act(slug, bridge.memory?.restore?.(projectPath, slug))}
-                >
-                  Restore
-                </Button>
+                />
               }
             />
-            {error(slug)}
-          </div>
-        ))}
+          )}
+        />
+      )}
     </SidePanel>
   );
 }
+
+interface RestoreButtonProps {
+  isBusy: boolean;
+  onClick: () => void;
+}
+
+/** The arrow keys of the list lead from one to the next. */
+const RestoreButton = ({ isBusy, onClick }: RestoreButtonProps) => (
+  <Button
+    small
+    tabIndex={use(RowStop)}
+    unavailable={isBusy && 'Another action is running'}
+    onClick={onClick}
+  >
+    Restore
+  </Button>
+);

@@ -13,7 +13,8 @@ import type { Selection } from './projectMemory';
 
 const MOST_NOTES = 500;
 const STEPS_TO_REST = 160;
-const STEPS_AT_ONCE = 20;
+/** The rest of a frame is for the page. */
+const LONGEST_MS = 10;
 
 type GraphNote = MemoryGraph['nodes'][number];
 export interface GraphNode extends SimulationNodeDatum {
@@ -108,20 +109,20 @@ export function layOutGraph(
   return { nodes, links, simulation };
 }
 
-/** Lets the nodes find their places, a few steps in each frame, so that the page stays quick. Then they stand still. */
+/** Lets the nodes find their places, a little in each frame, so that the page stays quick. They are drawn at rest. */
 export function settle({ nodes, simulation }: GraphLayout, draw: () => void): () => void {
   let frame = 0;
   let done = 0;
   function step() {
-    simulation.tick(STEPS_AT_ONCE);
-    done += STEPS_AT_ONCE;
-    draw();
+    const end = performance.now() + LONGEST_MS;
+    for (; done < STEPS_TO_REST && performance.now() < end; done += 1) simulation.tick();
     if (done < STEPS_TO_REST) {
       frame = requestAnimationFrame(step);
       return;
     }
     for (const node of nodes) node.fx = node.fy = null;
     simulation.alpha(0).alphaTarget(0);
+    draw();
   }
   step();
   return () => cancelAnimationFrame(frame);

@@ -110,6 +110,7 @@ test('notes are archived, restored, merged and reset', async () => {
   vault.merge([newer, peas], { title: 'Vegetables', body: 'Both.' });
   expect(vault.read(plan)?.body).toBe('First [[beans|the green ones]].');
   expect(vault.read(newer)).toMatchObject({ body: 'Both.', frontmatter: { title: 'Vegetables' } });
+  expect(slugs(await vault.archived()).sort()).toEqual(['beans', 'peas']);
 
   writeFileSync(vault.file('mine.txt'), 'kept');
   await vault.reset();

@@ -162,14 +162,15 @@ export function openVault({ notes, data }: VaultFolders) {
         change(old, (file) => changeNoteText(file, { supersededBy: by }));
       });
     },
-    /** Brings a note back from the archive, beside a newer one of its name. */
-    restore(slug: string): void {
-      locked(() => {
+    /** Brings a note back from the archive, beside a newer one of its name. Answers its name. */
+    restore(slug: string): string {
+      return locked(() => {
         const text = isSlug(slug) ? readNoteFile(archiveFile(slug)) : undefined;
         if (text === undefined) throw new Error(`There is no archived note "${slug}".`);
         const name = freeSlug(slug, isTaken);
         move(archiveFile(slug), noteFile(notes, name));
         put(name, text);
+        return name;
       });
     },
     /** Puts one note in the place of several. The old ones go to the archive, and links to them lead to the new one. */
@@ -182,6 +183,17 @@ export function openVault({ notes, data }: VaultFolders) {
       locked(() => {
         const names = new Set(others);
         const updatedAt = new Date().toISOString();
+        const before = textOf(kept) ?? '';
+        const lines = new Set(merged.body.split('\n'));
+        if (
+          readNoteText(before, kept)
+            .body.split('\n')
+            .some((line) => !lines.has(line))
+        ) {
+          const copy = archiveFile(freeSlug(kept, (one) => existsSync(archiveFile(one))));
+          mkdirSync(dirname(copy), { recursive: true });
+          writeFileWholeSync(copy, before);
+        }
         change(kept, (file) => changeNoteText(file, { ...merged, updatedAt }));
         const linking = new Set(index.linking(names));
         for (const slug of linking) {

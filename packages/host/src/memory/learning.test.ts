@@ -115,7 +115,10 @@ test('a review suggests, and only the user tidies up', async () => {
     body: 'Of hazel.',
     frontmatter: { title: 'Beans need poles' },
   });
-  expect(await invoke('memory:archived', path)).toEqual([{ slug: 'poles', title: 'Poles' }]);
+  expect(await invoke('memory:archived', path)).toMatchObject([
+    { slug: 'beans' },
+    { slug: 'poles' },
+  ]);
   expect(await invoke('memory:maintenanceRun', path)).toEqual({ success: true });
   expect(await kinds()).toEqual([]);
 });

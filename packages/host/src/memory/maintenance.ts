@@ -56,6 +56,13 @@ export function createMaintenance(core: HostCore) {
   const store = (vault: Vault, change: (stored: Stored) => Stored) =>
     updateRecordFile(stateDir, fileOf(vault), (stored) => ({ ...change(stored ?? {}) }));
 
+  /** Nobody suggests this again. */
+  const keep = (vault: Vault, suggestion: Pick<MaintenanceSuggestion, 'kind' | 'slugs'>) =>
+    store(vault, ({ dismissed = [], ...stored }) => ({
+      ...stored,
+      dismissed: [...new Set([...dismissed, ...marksOf(suggestion)])],
+    }));
+
   function suggestionsOf(vault: Vault): readonly MaintenanceSuggestion[] {
     const { found = [], dismissed = [] } = storedOf(vault);
     const notes = vault.list();
@@ -154,13 +161,8 @@ export function createMaintenance(core: HostCore) {
           await vault.refresh();
         }
       }),
-    dismiss: (projectPath: string, id: string) =>
-      settle(projectPath, id, (vault, suggestion) =>
-        store(vault, ({ dismissed = [], ...stored }) => ({
-          ...stored,
-          dismissed: [...new Set([...dismissed, ...marksOf(suggestion)])],
-        })),
-      ),
+    dismiss: (projectPath: string, id: string) => settle(projectPath, id, keep),
+    keep,
     stop(): void {
       for (const review of running.values()) review.abort();
     },

@@ -73,3 +73,16 @@ test('what agents do with notes is shown as activity, and what the user reads is
     { agent: 'claude', kind: 'wrote', noteSlug: 'beans' },
   ]);
 });
+
+test('a note that the user brings back is not suggested for the archive again', async () => {
+  const { invoke, project } = startVault();
+  await invoke('memory:write', project, note('Beans', 'Sow.'));
+  await invoke('memory:write', project, note('Peas', 'Sow.'));
+  await invoke('memory:supersede', project, 'beans', 'peas');
+  const [suggestion] = (await invoke('memory:maintenance', project)).suggestions;
+  expect(suggestion).toMatchObject({ kind: 'archive', slugs: ['beans'] });
+  await invoke('memory:maintenanceApply', project, suggestion?.id ?? '');
+  expect(await invoke('memory:restore', project, 'beans')).toEqual({ success: true });
+  expect(await invoke('memory:list', project)).toHaveLength(2);
+  expect(await invoke('memory:maintenance', project)).toMatchObject({ suggestions: [] });
+});

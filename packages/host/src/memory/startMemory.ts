@@ -94,7 +94,8 @@ export function startMemory(core: HostCore): Stop {
     ),
     router.register(IPC.memory.restore, (_, path, slug) =>
       change(path, (vault) => {
-        vault.restore(slug);
+        // The user wants this note.
+        maintenance.keep(vault, { kind: 'archive', slugs: [vault.restore(slug)] });
         return done;
       }),
     ),
