@@ -167,16 +167,20 @@ test('connected providers are first, rare ones are behind a click, and no row mo
   const [qwen, codex, grok] = [
     named('qwen', 'Qwen', false),
     named('openai', 'Codex', false),
-    named('grok', 'Grok', true),
+    {
+      ...named('grok', 'Grok', false),
+      authMethod: { kind: 'oauth-browser', alternativeProviderId: 'xai' },
+    },
   ];
-  const { host, fake } = await openPane([qwen, local, codex, grok]);
+  // Grok is connected with the key that its row offers.
+  const { host, fake } = await openPane([qwen, local, codex, grok, named('xai', 'xAI', true)]);
   const names = () =>
     [...document.querySelectorAll('.card > section')].map((one) => one.getAttribute('aria-label'));
   await expect.poll(names).toEqual(['Grok', 'Local models', 'Codex']);
   await page.getByRole('button', { name: 'More providers Qwen' }).click();
   expect(names()).toEqual(['Grok', 'Local models', 'Codex', 'Qwen']);
 
-  host.list = [named('qwen', 'Qwen', true), local, codex, named('grok', 'Grok', false)];
+  host.list = [named('qwen', 'Qwen', true), local, codex, grok];
   fake.emit('providers.onModelsChanged', 'qwen');
   await expect.element(row('Qwen').getByRole('button', { name: 'Sign out' })).toBeVisible();
   expect(names()).toEqual(['Grok', 'Local models', 'Codex', 'Qwen']);

@@ -21,20 +21,25 @@ const USUAL: ReadonlySet<string> = new Set([
 type Place = 'connected' | 'installed' | 'usual' | 'more';
 const PLACES: readonly Place[] = ['connected', 'installed', 'usual', 'more'];
 
-function placeOf({ id, connected, installed }: ListedProvider): Place {
-  if (connected) return 'connected';
+const alternativeOf = ({ authMethod }: ListedProvider, providers: readonly ListedProvider[]) =>
+  providers.find(({ id }) => id === authMethod?.alternativeProviderId);
+
+function placeOf(provider: ListedProvider, providers: readonly ListedProvider[]): Place {
+  const { id, connected, installed } = provider;
+  if (connected || alternativeOf(provider, providers)?.connected) return 'connected';
   // GLM works through the program of Claude, which says nothing about GLM.
   if (installed && id !== 'zai') return 'installed';
   return USUAL.has(id) ? 'usual' : 'more';
 }
 
 /** Rows keep their places while the pane is open. A server that comes and goes would move what the user is typing in. */
-function usePlaces(shown: readonly ListedProvider[]) {
+function usePlaces(providers: readonly ListedProvider[]) {
+  const shown = providers.filter(({ id }) => !WITHOUT_ROW.has(id));
   const [places, setPlaces] = useState<ReadonlyMap<string, Place>>(new Map());
   if (places.size === 0 && shown.length > 0)
-    setPlaces(new Map(shown.map((provider) => [provider.id, placeOf(provider)])));
+    setPlaces(new Map(shown.map((provider) => [provider.id, placeOf(provider, providers)])));
   const at = (place: Place) => shown.filter(({ id }) => (places.get(id) ?? 'more') === place);
-  return { first: PLACES.slice(0, -1).flatMap(at), more: at('more') };
+  return { shown, first: PLACES.slice(0, -1).flatMap(at), more: at('more') };
 }
 
 export function ProvidersPane({
@@ -45,8 +50,7 @@ export function ProvidersPane({
   refreshingIds,
   refreshErrors,
 }: ReturnType<typeof useProviders>) {
-  const shown = providers.filter(({ id }) => !WITHOUT_ROW.has(id));
-  const { first, more } = usePlaces(shown);
+  const { shown, first, more } = usePlaces(providers);
   const [isMoreShown, setMoreShown] = useState(false);
   // The user has started a server or signed in elsewhere, and comes back to see it.
   const comeBack = useEffectEvent(() => void refresh());
@@ -66,7 +70,7 @@ export function ProvidersPane({
     };
     if (authMethod?.kind === 'local-endpoint') return <LocalServerRow key={id} {...props} />;
     if (authMethod?.kind === 'api-key-paste') return <ApiKeyProviderRow key={id} {...props} />;
-    const alternative = providers.find((other) => other.id === authMethod?.alternativeProviderId);
+    const alternative = alternativeOf(provider, providers);
     return <ProviderRow key={id} {...props} alternative={alternative} />;
   }
   return (
