@@ -53,7 +53,7 @@ export function MemoryGraph(props: MemoryGraphProps) {
 
   useEffect(() => {
     firstSize.current ??= sizeOf(canvas.current);
-    const next = layOutGraph(graph, projectName, firstSize.current, layout.current?.nodes);
+    const next = layOutGraph(graph, projectName, firstSize.current, layout.current);
     layout.current = next;
     // The notes may change while one of them is dragged.
     const held = gesture.current;
@@ -133,7 +133,8 @@ export function MemoryGraph(props: MemoryGraphProps) {
       if (Math.hypot(x - node.x, y - node.y) <= DRAG_START) return;
       now.hasMoved = true;
     }
-    layout.current?.simulation.alphaTarget(0.3).restart();
+    const { simulation } = layout.current ?? {};
+    if (simulation?.alphaTarget() === 0) simulation.alphaTarget(0.3).restart();
     node.fx = x;
     node.fy = y;
   }

@@ -19,15 +19,20 @@ test('notes hang on their kinds, those beyond the first 500 are left out with th
   expect(links.filter(({ isStructure }) => !isStructure)).toHaveLength(1);
 });
 
-test('a new note leaves every other one in its place, and a click finds the nearest', () => {
-  const before = layOutGraph(graphOf([note('a')]), 'garden', SIZE).nodes;
-  const [, , placed] = before;
-  Object.assign(placed ?? {}, { x: 100, y: 50 });
+test('one more note leaves the others in their places, and a click finds the nearest', () => {
+  const notes = ['a', 'b', 'c', 'd'].map((slug) => note(slug));
+  const before = layOutGraph(graphOf(notes), 'garden', SIZE);
+  before.simulation.tick(160);
+  const placeOf = (nodes: typeof before.nodes, id: string) => {
+    const { x = 0, y = 0 } = nodes.find((node) => node.id === id) ?? {};
+    return { x, y };
+  };
   const { nodes, simulation } = layOutGraph(
-    ...([graphOf([note('a'), note('b')]), 'garden', SIZE, before] as const),
+    ...([graphOf([...notes, note('e')]), 'garden', SIZE, before] as const),
   );
   simulation.tick(160);
-  expect(nodes.find(({ id }) => id === 'a')).toMatchObject({ x: 100, y: 50 });
-  expect(nodeAt(nodes, 108, 52)?.id).toBe('a');
-  expect(nodeAt(nodes, 100, 300)).toBeUndefined();
+  const a = placeOf(nodes, 'a');
+  expect(a).toEqual(placeOf(before.nodes, 'a'));
+  expect(nodeAt(nodes, a.x + 4, a.y - 2)?.id).toBe('a');
+  expect(nodeAt(nodes, a.x, a.y + 2000)).toBeUndefined();
 });

@@ -35,6 +35,8 @@ export interface GraphLayout {
   readonly nodes: readonly GraphNode[];
   readonly links: readonly GraphLink[];
   readonly simulation: Simulation<GraphNode, undefined>;
+  /** How many notes there were when all of them could move. */
+  readonly notesAtRest: number;
 }
 interface Size {
   readonly width: number;
@@ -52,13 +54,14 @@ export function layOutGraph(
   { nodes: notes, edges }: MemoryGraph,
   projectName: string,
   { width, height }: Size,
-  before: readonly GraphNode[] = [],
+  before?: GraphLayout,
 ): GraphLayout {
   const kept = notes.slice(0, MOST_NOTES);
   const shown = new Set(kept.map(({ slug }) => slug));
-  const stay = before.filter(({ note }) => !note || shown.has(note.slug));
-  // A few new notes find room among the others. With many, all move.
-  const isPinned = stay.length > kept.length / 2;
+  const stay = before?.nodes.filter(({ note }) => !note || shown.has(note.slug)) ?? [];
+  // A few new notes find room among the others. Then it becomes narrow, and all move.
+  const room = (before?.notesAtRest ?? 0) * 1.25;
+  const isPinned = kept.length <= room && stay.length > kept.length / 2;
   const places = new Map(
     stay.map(({ id, x, y }) => [id, { x, y, ...(isPinned && { fx: x, fy: y }) }]),
   );
@@ -106,7 +109,8 @@ export function layOutGraph(
       forceCollide<GraphNode>(({ note }) => (note ? 22 : 40)),
     )
     .stop();
-  return { nodes, links, simulation };
+  const notesAtRest = isPinned && before ? before.notesAtRest : kept.length;
+  return { nodes, links, simulation, notesAtRest };
 }
 
 /** Lets the nodes find their places, a little in each frame, so that the page stays quick. They are drawn at rest. */
