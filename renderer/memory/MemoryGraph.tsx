@@ -2,7 +2,15 @@ import type { MemoryGraph as Graph } from '@brenvik/shared-types';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useTheme } from '../app/theme';
 import { drawGraph, type GraphView } from './drawGraph';
-import { type GraphLayout, type GraphNode, idOf, layOutGraph, nodeAt, settle } from './graphLayout';
+import {
+  fitView,
+  type GraphLayout,
+  type GraphNode,
+  idOf,
+  layOutGraph,
+  nodeAt,
+  settle,
+} from './graphLayout';
 import type { Selection } from './projectMemory';
 
 /** A canvas that is not shown has no size. */
@@ -35,6 +43,8 @@ export function MemoryGraph(props: MemoryGraphProps) {
   /** The canvas as it was when the graph was first laid out. The graph keeps its middle from then on. */
   const firstSize = useRef<ReturnType<typeof sizeOf>>(undefined);
   const view = useRef<GraphView>({ scale: 1, x: 0, y: 0 });
+  /** Until the user moves or zooms the graph, all of it is shown. */
+  const isViewChosen = useRef(false);
   const gesture = useRef<Gesture>(undefined);
   const [hoveredId, setHoveredId] = useState<string>();
   const theme = useTheme();
@@ -51,6 +61,12 @@ export function MemoryGraph(props: MemoryGraphProps) {
     draw.current();
   }, [spotlight, selection, hoveredId, showsAllNames, theme]);
 
+  const drawSettled = useRef(() => {
+    if (!isViewChosen.current && layout.current)
+      view.current = fitView(layout.current.nodes, sizeOf(canvas.current));
+    draw.current();
+  });
+
   useEffect(() => {
     firstSize.current ??= sizeOf(canvas.current);
     const next = layOutGraph(graph, projectName, firstSize.current, layout.current);
@@ -60,7 +76,7 @@ export function MemoryGraph(props: MemoryGraphProps) {
     const node = held?.node && next.nodes.find(({ id }) => id === held.node.id);
     if (held?.node) gesture.current = node && { node, hasMoved: held.hasMoved };
     next.simulation.on('tick', () => draw.current());
-    const stopSettling = settle(next, () => draw.current());
+    const stopSettling = settle(next, () => drawSettled.current());
     return () => {
       stopSettling();
       next.simulation.stop();
@@ -77,14 +93,16 @@ export function MemoryGraph(props: MemoryGraphProps) {
       const { width, height } = sizeOf(element);
       view.current = { scale, x: x + (width - size.width) / 2, y: y + (height - size.height) / 2 };
       size = { width, height };
-      draw.current();
+      drawSettled.current();
     });
     observer.observe(element);
     function onWheel(event: WheelEvent) {
       event.preventDefault();
+      isViewChosen.current = true;
       const { scale, x, y } = view.current;
       const next = Math.min(
-        Math.max(scale * Math.exp(-0.0022 * event.deltaY), MIN_SCALE),
+        // A large graph may have begun smaller.
+        Math.max(scale * Math.exp(-0.0022 * event.deltaY), Math.min(MIN_SCALE, scale)),
         MAX_SCALE,
       );
       const stay = (pointer: number, offset: number) =>
@@ -123,6 +141,7 @@ export function MemoryGraph(props: MemoryGraphProps) {
       const [dx, dy] = [event.clientX - now.x, event.clientY - now.y];
       if (!now.hasMoved && Math.hypot(dx, dy) <= PAN_START) return;
       const { scale, x, y } = view.current;
+      isViewChosen.current = true;
       view.current = { scale, x: x + dx, y: y + dy };
       Object.assign(now, { x: event.clientX, y: event.clientY, hasMoved: true });
       return draw.current();
@@ -162,10 +181,8 @@ export function MemoryGraph(props: MemoryGraphProps) {
       onPointerCancel={onPointerUp}
       onPointerLeave={() => !gesture.current && setHoveredId(undefined)}
       onDoubleClick={() => {
-        const { width, height } = sizeOf(canvas.current);
-        const { width: firstWidth, height: firstHeight } = firstSize.current ?? { width, height };
-        view.current = { scale: 1, x: (width - firstWidth) / 2, y: (height - firstHeight) / 2 };
-        draw.current();
+        isViewChosen.current = false;
+        drawSettled.current();
       }}
     />
   );

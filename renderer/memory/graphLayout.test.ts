@@ -1,6 +1,6 @@
 import type { MemoryGraph } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
-import { layOutGraph, nodeAt } from './graphLayout';
+import { fitView, layOutGraph, nodeAt } from './graphLayout';
 
 const SIZE = { width: 800, height: 500 };
 const note = (slug: string, type = 'insight') =>
@@ -35,4 +35,10 @@ test('one more note leaves the others in their places, and a click finds the nea
   expect(a).toEqual(placeOf(before.nodes, 'a'));
   expect(nodeAt(nodes, a.x + 4, a.y - 2)?.id).toBe('a');
   expect(nodeAt(nodes, a.x, a.y + 2000)).toBeUndefined();
+});
+
+test('a large graph is shown whole, a small one in its usual size', () => {
+  const at = (x: number, y: number) => ({ x, y }) as Parameters<typeof fitView>[0][number];
+  expect(fitView([at(0, 0), at(3880, 100)], SIZE)).toEqual({ scale: 0.2, x: 12, y: 240 });
+  expect(fitView([at(0, 0), at(100, 100)], SIZE)).toEqual({ scale: 1, x: 350, y: 200 });
 });

@@ -132,6 +132,26 @@ export function settle({ nodes, simulation }: GraphLayout, draw: () => void): ()
   return () => cancelAnimationFrame(frame);
 }
 
+/** Room for the names at the edge. */
+const MARGIN = 60;
+const SMALLEST_FIT = 0.12;
+
+/** Shows all nodes, in their usual size where there is room. */
+export function fitView(nodes: readonly GraphNode[], { width, height }: Size) {
+  const [xs, ys] = [nodes.map(({ x }) => x), nodes.map(({ y }) => y)];
+  const [left, right, top, bottom] = [
+    ...[Math.min(...xs), Math.max(...xs)],
+    ...[Math.min(...ys), Math.max(...ys)],
+  ] as const;
+  const room = Math.min(width / (right - left + 2 * MARGIN), height / (bottom - top + 2 * MARGIN));
+  const scale = Math.max(Math.min(room, 1), SMALLEST_FIT);
+  return {
+    scale,
+    x: width / 2 - (scale * (left + right)) / 2,
+    y: height / 2 - (scale * (top + bottom)) / 2,
+  };
+}
+
 export const radiusOf = ({ note }: GraphNode) => (note ? 5 + Math.min(7, note.degree * 1.4) : 10);
 
 /** The node under a point, or the one whose name is there. */
