@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -61,6 +61,9 @@ async function portOfHost(): Promise<number> {
 test('keys typed while the connection breaks again and again arrive once and in order', async () => {
   await link.invoke('terminal:create', ['tab', home, 80, 24]);
   await type('cat > typed\r');
+  // Until the command runs, the shell's line editor would take the keys.
+  const file = join(home, 'typed');
+  await vi.waitFor(() => expect(existsSync(file)).toBe(true), 10_000);
   const typed = Array.from({ length: 300 }, (_, key) => `${key}${key % 10 ? ' ' : '\r'}`);
   const answers: Promise<unknown>[] = [];
   for (const [count, key] of typed.entries()) {
@@ -72,7 +75,7 @@ test('keys typed while the connection breaks again and again arrive once and in 
   await type('\x04');
 
   const expected = typed.join('').replaceAll('\r', '\n');
-  await vi.waitFor(() => expect(readFileSync(join(home, 'typed'), 'utf8')).toBe(expected), 5_000);
+  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toBe(expected), 5_000);
 });
 
 test('what was typed for a shell that has ended does not reach the one in its place', async () => {
