@@ -8,7 +8,7 @@ interface ChatErrorInfo {
   readonly action?: { readonly kind: ChatErrorAction; readonly label: string };
 }
 
-export const CHAT_ERROR_KINDS: Readonly<Record<ChatErrorKind, ChatErrorInfo>> = {
+const CHAT_ERROR_KINDS: Readonly<Record<ChatErrorKind, ChatErrorInfo>> = {
   'rate-limit': {
     headline: 'The provider is rate-limiting this account. Waiting a moment usually clears it.',
   },

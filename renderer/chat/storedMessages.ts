@@ -119,7 +119,7 @@ export function turnChangeSummary(messages: Messages, messageId: string): Change
   };
 }
 
-export interface CompletedPlan {
+interface CompletedPlan {
   readonly plan: ChatMessageRecord;
   readonly changes: ChangeTotals;
 }

@@ -75,3 +75,16 @@ test('an empty memory offers to learn, and says why it could not', async () => {
   await page.getByRole('button', { name: 'Learn this project now' }).click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('No model is connected.');
 });
+
+test('notes that change while nobody looks are read when they are shown again', async () => {
+  const fake = installFakeBridge({ 'memory.list': [{ slug: 'mulch', ...frontmatter }] });
+  const rail = <MemoryRail projectPath="/away" {...props} />;
+  const page = await render(rail);
+  await expect.element(page.getByRole('button', { name: 'Water early' })).toBeVisible();
+  await page.unmount();
+  fake.emit('memory.onChanged', '/away');
+  fake.answer('memory.list', [{ slug: 'mulch', ...frontmatter, title: 'Mulch in May' }]);
+  expect(fake.callsOf('memory.list')).toHaveLength(1);
+  const again = await render(rail);
+  await expect.element(again.getByRole('button', { name: 'Mulch in May' })).toBeVisible();
+});

@@ -7,7 +7,7 @@ export interface GraphView {
   readonly x: number;
   readonly y: number;
 }
-export interface GraphLook {
+interface GraphLook {
   /** The notes that stand out. Without it, all do. */
   readonly spotlight: ReadonlySet<string> | undefined;
   readonly selectedId: string | undefined;

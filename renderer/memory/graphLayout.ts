@@ -25,7 +25,7 @@ export interface GraphNode extends SimulationNodeDatum {
   x: number;
   y: number;
 }
-export interface GraphLink {
+interface GraphLink {
   readonly source: GraphNode;
   readonly target: GraphNode;
   /** From the project to a kind of notes, or from there to a note. The others are between notes. */

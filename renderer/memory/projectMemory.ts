@@ -5,7 +5,9 @@ import type {
   MemoryMaintenance,
   NoteSummary,
   NoteType,
+  Stop,
 } from '@brenvik/shared-types';
+import { useEffect } from 'react';
 import { bridge } from '../app/bridge';
 import { createStore, useStore } from '../app/store';
 
@@ -45,7 +47,7 @@ const EMPTY: ProjectMemory = {
   selection: undefined,
 };
 
-/** The notes of a project as the screen and its list in the sidebar share them. It follows every change of the vault. */
+/** The notes of a project as the screen and its list in the sidebar share them. They follow the vault while they are shown. */
 function createProjectMemory(projectPath: string) {
   const store = createStore<ProjectMemory>(EMPTY, connect);
   const change = (patch: Partial<ProjectMemory>) => store.set({ ...store.snapshot(), ...patch });
@@ -59,6 +61,7 @@ function createProjectMemory(projectPath: string) {
     if (value && JSON.stringify(value) !== JSON.stringify(store.snapshot()[part]))
       change({ [part]: value });
   }
+  let viewers = 0;
   let isLoading = false;
   let isOutdated = false;
   /** Changes that come while the notes are read lead to one more reading. */
@@ -90,7 +93,10 @@ function createProjectMemory(projectPath: string) {
   async function connect(): Promise<void> {
     const { memory } = bridge;
     memory?.onChanged?.((path) => {
-      if (path === projectPath) void load();
+      if (path !== projectPath) return;
+      // Agents write notes all day. Nobody has to read them meanwhile.
+      if (viewers > 0) void load();
+      else isOutdated = true;
     });
     memory?.onLearnState?.(hearLearning);
     const status = memory?.learnStatus?.(projectPath).catch(() => undefined);
@@ -100,6 +106,14 @@ function createProjectMemory(projectPath: string) {
 
   return {
     store,
+    /** To be called by each part that shows the notes. */
+    show(): Stop {
+      viewers += 1;
+      if (isOutdated && !isLoading) void load();
+      return () => {
+        viewers -= 1;
+      };
+    },
     select: (selection: Selection | undefined) => change({ selection }),
     async learn(): Promise<void> {
       change({ learning: { isRunning: true } });
@@ -121,7 +135,11 @@ export function memoryOf(projectPath: string) {
   return memory;
 }
 
-export const useProjectMemory = (projectPath: string) => useStore(memoryOf(projectPath).store);
+export function useProjectMemory(projectPath: string): ProjectMemory {
+  const memory = memoryOf(projectPath);
+  useEffect(() => memory.show(), [memory]);
+  return useStore(memory.store);
+}
 
 /** The agents that have written or read notes, and which notes each of them has met. */
 export function agentsOf({ graph, activity }: Pick<ProjectMemory, 'graph' | 'activity'>) {

@@ -62,7 +62,7 @@ export function slugsBehind(notes: string, paths: Iterable<string>): string[] | 
   return slugs;
 }
 
-export interface ChangedNote {
+interface ChangedNote {
   readonly slug: string;
   readonly stamp: string;
   readonly changedAt: string;

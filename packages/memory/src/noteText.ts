@@ -1,7 +1,7 @@
 import { NOTE_LINK, type NoteType } from '@brenvik/shared-types';
 import { type Document, isMap, parseDocument } from 'yaml';
 
-export interface NoteFields {
+interface NoteFields {
   readonly title: string;
   readonly type: NoteType;
   readonly tags: readonly string[];

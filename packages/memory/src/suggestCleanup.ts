@@ -3,7 +3,7 @@ import { joinLines } from './joinLines';
 
 const UNUSED_MS = 90 * 24 * 60 * 60 * 1000;
 
-export interface CleanupFacts {
+interface CleanupFacts {
   readonly notes: readonly NoteSummary[];
   readonly links: readonly { readonly target: string }[];
   /** When an agent last asked for each note. */

@@ -5,7 +5,7 @@ const SCHEME = /^[a-z][a-z\d+.-]*:/i;
 const LAST_CODE_POINT = 0x10ffff;
 
 /** Without what a browser would overlook in a scheme: "java&#115;cript" and a line feed between its letters. */
-export function cleanLinkTarget(target: string): string {
+function cleanLinkTarget(target: string): string {
   return target
     .replace(/&#(?:x([\da-f]+)|(\d+));?/gi, (written, hex?: string, decimal?: string) => {
       const code = hex ? Number.parseInt(hex, 16) : Number(decimal);

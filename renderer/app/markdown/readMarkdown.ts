@@ -27,7 +27,7 @@ class BoundedLexer extends Lexer {
   }
 }
 
-export interface MarkdownText {
+interface MarkdownText {
   /** The blocks of the text, in order. Each begins where the one before ends. */
   readonly tokens: readonly MarkedToken[];
   /** The targets that the text defines for links elsewhere: "[guide]: docs/guide.md". */

@@ -107,7 +107,7 @@ function ChangedFileRow({ file, root, projectPath }: Folders & { file: ChangedFi
   );
 }
 
-export const joinRootPath = (root: string, path: string) =>
+const joinRootPath = (root: string, path: string) =>
   path.startsWith('/') ? path : `${root.replace(/\/+$/, '')}/${path}`;
 
 const SHOWN_LINES = 24;

@@ -54,5 +54,5 @@ export function TurnFailure({ error, kind, canRetry, ...props }: TurnFailureProp
 }
 
 /** The title says "The request failed" already. */
-export const errorDetail = (error: string) =>
+const errorDetail = (error: string) =>
   error.replace(/^\s*the request failed[.:]?\s*/i, '').trim() || 'No detail was reported.';

@@ -18,7 +18,7 @@ export function changeHeadline(files: Files): string {
   return `Updated ${others.length > 0 ? counted(files.length, 'file') : basename(first.path)}`;
 }
 
-export interface FileChangedLines {
+interface FileChangedLines {
   /** Missing for a patch that names no files. */
   readonly path?: string;
   readonly rows: readonly EditRow[];

@@ -2,7 +2,7 @@ import type { TraceActivityStep } from '@brenvik/shared-types';
 import { createStore, type Store, useStore } from '../../app/store';
 
 /** The run of an agent to which a turn has given a part of its work. */
-export interface SubagentSnapshot {
+interface SubagentSnapshot {
   /** The call that started it. */
   readonly callId: string;
   readonly kind: string;
@@ -33,7 +33,7 @@ export const useSubagent = (callId: string) => useStore(runOf(callId));
 
 const same = <T>(a: T, b: T, keys: readonly (keyof T)[]) => keys.every((key) => a[key] === b[key]);
 
-export function sameSubagentSnapshot(a: SubagentSnapshot, b: SubagentSnapshot): boolean {
+function sameSubagentSnapshot(a: SubagentSnapshot, b: SubagentSnapshot): boolean {
   return (
     same(a, b, ['kind', 'description', 'running', 'result', 'isError']) &&
     a.steps.length === b.steps.length &&

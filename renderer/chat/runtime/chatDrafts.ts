@@ -24,7 +24,7 @@ export type DraftAttachment =
   | (ChatAttachment & { readonly status: 'ready'; readonly previewUrl: string });
 
 /** A text that is too long for the message box. It stands beside the message until both are sent as one. */
-export interface PastedText {
+interface PastedText {
   readonly id: string;
   readonly text: string;
 }

@@ -11,7 +11,7 @@ import { recoverableTurns, withSnapshotTurns } from './recoveredReplies';
 import { journalReply, traceOf } from './settledReply';
 
 /** What an event means after the last one that was applied. A gap is applied, too, and the turn is read again. */
-export function seqDecision(last: number, seq: number): 'apply' | 'duplicate' | 'gap' {
+function seqDecision(last: number, seq: number): 'apply' | 'duplicate' | 'gap' {
   if (seq <= last) return 'duplicate';
   return seq === last + 1 ? 'apply' : 'gap';
 }

@@ -4,15 +4,15 @@ import type { ChatMessageRecord } from '../chatMessage';
 type Messages = readonly ChatMessageRecord[];
 
 /** Entries of one request. */
-export const CHAT_HISTORY_LIMIT = 100;
+const CHAT_HISTORY_LIMIT = 100;
 /** Above this share of the model's window, older messages are folded into a summary. */
-export const SUMMARY_FOLD_RATIO = 0.6;
+const SUMMARY_FOLD_RATIO = 0.6;
 /** The newest messages are never folded. */
-export const SUMMARY_KEEP_MIN = 6;
+const SUMMARY_KEEP_MIN = 6;
 const ATTACHMENT_LIMIT = 8;
 
-export const estimateTokens = (text: string) => Math.ceil(text.length * 0.25);
-export const summaryTokenEstimate = (text: string) => Math.ceil(text.trim().length / 4);
+const estimateTokens = (text: string) => Math.ceil(text.length * 0.25);
+const summaryTokenEstimate = (text: string) => Math.ceil(text.trim().length / 4);
 
 const isSettledAction = ({ role, requestedAction }: ChatMessageRecord) =>
   role === 'assistant' &&

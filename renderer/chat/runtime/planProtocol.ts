@@ -18,7 +18,7 @@ export const CHANGE_DECLINED_TEXT = 'The change was declined.';
 export const isFinished = ({ status }: PlanStep) => status === 'done' || status === 'skipped';
 
 /** The first line of a text, short enough for a note. */
-export function firstLineClip(text: string): string | undefined {
+function firstLineClip(text: string): string | undefined {
   const line = text
     .split('\n')
     .map((one) => one.trim())
@@ -28,7 +28,7 @@ export function firstLineClip(text: string): string | undefined {
 
 const STATUS_LINE = /^\s*\**STATUS\**\s*:[\s*]*(done|skipped|blocked)[\s*]*(?:[—–:-]+\s*(.*))?$/i;
 
-export interface StepReport {
+interface StepReport {
   readonly status?: 'done' | 'skipped' | 'blocked';
   readonly note?: string;
 }

@@ -7,7 +7,7 @@ const DETAIL_MAX_CHARS = 1200;
 const NUMBERED = /^( {0,3})(\d{1,2})[.)]\s+(\S.{2,})$/;
 const HEADING = /^#{1,6}\s+(.*)$|^\*\*(.+)\*\*:?$/;
 
-export const cleanStepTitle = (text: string) =>
+const cleanStepTitle = (text: string) =>
   text
     .replace(/[*_`]/g, '')
     .replace(/\s+/g, ' ')
@@ -31,7 +31,7 @@ const longest = (runs: readonly Steps[]) =>
   );
 
 /** The numbered list under the heading "Plan", else the longest one. */
-export function extractPlanSteps(text: string): Steps | undefined {
+function extractPlanSteps(text: string): Steps | undefined {
   const lines = text.split(/\r?\n/);
   const sections: { readonly heading: string; readonly steps: Steps }[] = [];
   let heading = '';

@@ -3,12 +3,12 @@ import type { ChatMessageRecord, PlanState } from '../chatMessage';
 import { isFinished, stepStateFromReply } from './planProtocol';
 
 type Messages = readonly ChatMessageRecord[];
-export interface PlanMessage extends ChatMessageRecord {
+interface PlanMessage extends ChatMessageRecord {
   readonly plan: readonly PlanStep[];
   readonly planState: PlanState;
 }
 
-export const isPlanMessage = (message: ChatMessageRecord): message is PlanMessage =>
+const isPlanMessage = (message: ChatMessageRecord): message is PlanMessage =>
   Boolean(message.plan?.length && message.planState);
 
 /** In these states, the plan still needs the user or the runtime. */

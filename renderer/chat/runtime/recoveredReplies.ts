@@ -29,10 +29,7 @@ export function recoverableTurns(
 }
 
 /** What a turn of the host says about its reply. */
-export function replyFieldsOf(
-  thread: Messages,
-  turn: ChatSnapshotTurn,
-): Partial<ChatMessageRecord> {
+function replyFieldsOf(thread: Messages, turn: ChatSnapshotTurn): Partial<ChatMessageRecord> {
   const { requestId, providerId, modelId, content, segments, steps, startedAt } = turn;
   const isLive = isChatTurnLive(turn);
   const planStep = findPlanStepByRequest(thread, requestId);

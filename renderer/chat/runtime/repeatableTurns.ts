@@ -43,7 +43,7 @@ export function editTarget(thread: Messages, messageId: string): Cut | undefined
 
 export const lastReply = (thread: Messages) => thread.findLast(({ role }) => role === 'assistant');
 
-export function lastStepFailed(thread: Messages): boolean {
+function lastStepFailed(thread: Messages): boolean {
   const last = lastReply(thread);
   return Boolean(last?.planStep && (last.error || last.errorKind === 'cancelled'));
 }

@@ -35,7 +35,7 @@ export const traceOf = ({ startedAt, steps }: ChatSnapshotTurn): ChatTrace => ({
   steps: steps.map(({ edit: _edit, ...step }) => step),
 });
 
-export function actionDetail({ kind, mode, targetPath, lineNumber }: RequestedAction): string {
+function actionDetail({ kind, mode, targetPath, lineNumber }: RequestedAction): string {
   if (kind === 'file-write') return `Write ${targetPath}`;
   return mode === 'line' ? `Remove line ${lineNumber} from ${targetPath}` : `Delete ${targetPath}`;
 }

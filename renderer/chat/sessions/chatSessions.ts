@@ -27,7 +27,7 @@ const SAVE_DELAY_MS = 400;
 const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 30_000;
 
-export interface ChatSessionsState {
+interface ChatSessionsState {
   /** Also the archived ones. New chats are first. */
   readonly sessions: Sessions;
   /** The chat that is shown. Null shows a new chat, which is not stored yet. */

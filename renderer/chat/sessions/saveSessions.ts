@@ -47,7 +47,7 @@ export function batchSessionChanges(
 }
 
 /** What the host made of the changes. */
-export interface SaveReport {
+interface SaveReport {
   readonly saved: Map<string, ChatSessionRecord>;
   readonly refused: Map<string, ChatSessionRecord>;
   /** Another window has deleted these. */

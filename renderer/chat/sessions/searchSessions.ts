@@ -2,7 +2,7 @@ import type { ChatSessionRecord } from '@brenvik/shared-types';
 import { findQueryMatch, matchSnippet } from '../../workspace/terminal/pickerSearch';
 import type { ChatMessageRecord } from '../chatMessage';
 
-export interface FoundSession {
+interface FoundSession {
   readonly session: ChatSessionRecord;
   /** The words around the match, when it is in a message and not in the title. */
   readonly snippet?: string;

@@ -80,7 +80,7 @@ export const sortSessions = (sessions: Sessions): Sessions =>
 export const latestSession = (sessions: Sessions): string | null =>
   sortSessions(sessions.filter((session) => !isArchived(session)))[0]?.id ?? null;
 
-export interface SessionGroup {
+interface SessionGroup {
   readonly label: string;
   readonly sessions: Sessions;
 }

@@ -14,7 +14,7 @@ import { createChatRuntime } from '../runtime/createChatRuntime';
 /** Lets everything happen that waits for nothing but an answer. */
 export const settled = () => new Promise<void>((resolve) => setTimeout(resolve, 10));
 
-export interface FakeTurn {
+interface FakeTurn {
   readonly request: ChatTurnRequest;
   /** Sends events to all pages. */
   readonly tell: (...events: readonly ChatTurnEvent[]) => void;

@@ -73,7 +73,7 @@ export function MessageList(props: MessageListProps) {
   const repeatable = useMemo(() => repeatableIds(messages), [messages]);
   const { area, content, isFollowing, jumpToEnd, leave } = useFollow(messages.length === 0);
   useSeenWhenSent(area, messages, jumpToEnd);
-  const from = useDrawn(area, shown, found, leave);
+  const from = useDrawn({ area, shown, found, isFollowing, leaveEnd: leave });
 
   const fold = session?.summary;
   const chatModel = { providerId: setup.providerId, modelId: setup.modelId };
@@ -199,19 +199,27 @@ function useActions(props: MessageListProps): ChatMessageActions {
   }, [setEdit]);
 }
 
+interface DrawnOptions {
+  area: RefObject<HTMLDivElement | null>;
+  shown: readonly ChatMessageRecord[];
+  found: MessageListProps['found'];
+  /** The end of the thread is in view. */
+  isFollowing: boolean;
+  leaveEnd: () => void;
+}
+
 /**
  * The index of the first message that is drawn. Earlier ones come when the user scrolls near it, and what is on screen
  * stays in its place.
  */
-function useDrawn(
-  area: RefObject<HTMLDivElement | null>,
-  shown: readonly ChatMessageRecord[],
-  { id: foundId, text }: MessageListProps['found'],
-  leaveEnd: () => void,
-): number {
+function useDrawn({ area, shown, found: wanted, isFollowing, leaveEnd }: DrawnOptions): number {
+  const { id: foundId, text } = wanted;
   const [firstId, setFirstId] = useState<string | undefined>(() => shown.at(-FIRST)?.id);
   const known = shown.findIndex(({ id }) => id === firstId);
   const from = known >= 0 ? known : Math.max(0, shown.length - FIRST);
+  // At the end of a chat that was begun here, old messages make room for new ones. Whoever reads further up keeps them.
+  const first = shown[from];
+  if (!isFollowing && known < 0 && first) setFirstId(first.id);
   const anchor = useRef<{ readonly element: Element; readonly top: number }>(undefined);
 
   function drawFrom(index: number): void {

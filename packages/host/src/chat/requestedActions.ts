@@ -27,7 +27,7 @@ interface StoredAction {
 const LINE_CHARS = 100;
 
 type Decision = 'approve' | 'reject';
-export interface ActionNews {
+interface ActionNews {
   readonly status: RequestedActionStatus;
   readonly summary: string;
   readonly detail: string;

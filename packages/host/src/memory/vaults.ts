@@ -76,7 +76,7 @@ function openVaults({ events, stateDir }: Pick<HostCore, 'events' | 'stateDir'>)
     stop: () => [...open.keys()].forEach(close),
   };
 }
-export type Vaults = ReturnType<typeof openVaults>;
+type Vaults = ReturnType<typeof openVaults>;
 
 const vaultsOfHosts = new WeakMap<HostCore['events'], Vaults>();
 

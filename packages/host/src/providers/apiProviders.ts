@@ -28,7 +28,7 @@ interface ApiAccount {
 const listOf = (value: unknown) => (Array.isArray(value) ? value : []);
 const sizeOf = (size: unknown) => (typeof size === 'number' && size > 0 ? size : undefined);
 
-export function openRouterModel(entry: Message): ModelInfo | undefined {
+function openRouterModel(entry: Message): ModelInfo | undefined {
   const { id, name, context_length, supported_parameters, architecture } = entry;
   const parameters = listOf(supported_parameters);
   const outputs = listOf(recordOf(architecture).output_modalities);
@@ -43,7 +43,7 @@ export function openRouterModel(entry: Message): ModelInfo | undefined {
 }
 
 /** A key can have a limit of its own, in dollars. */
-export function openRouterQuota({ data }: Message): QuotaInfo {
+function openRouterQuota({ data }: Message): QuotaInfo {
   const { limit, limit_remaining: left, usage } = recordOf(data);
   if (typeof limit !== 'number' || typeof left !== 'number' || limit <= 0) {
     const spent = typeof usage === 'number' ? `$${usage.toFixed(2)} spent, ` : '';

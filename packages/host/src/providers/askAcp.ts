@@ -109,7 +109,7 @@ function thinkingParameter(session: Message): readonly ModelParameter[] {
   ];
 }
 
-export function acpModels(providerId: string, session: Message): readonly ModelInfo[] {
+function acpModels(providerId: string, session: Message): readonly ModelInfo[] {
   const { availableModels, currentModelId } = recordOf(session.models);
   const known = listOf(availableModels);
   const option = optionOf(session, 'model');

@@ -78,7 +78,7 @@ function tierOf(model: string): ModelInfo['tier'] {
 }
 
 /** The recommended model is first. It has an entry of its own, which only repeats another one. */
-export function claudeModels(told: unknown): readonly ModelInfo[] {
+function claudeModels(told: unknown): readonly ModelInfo[] {
   const entries = Array.isArray(told) ? told.map(recordOf) : [];
   const recommended = entries.find(({ value }) => value === 'default')?.resolvedModel;
   const models = entries.filter(
@@ -105,7 +105,7 @@ export function claudeModels(told: unknown): readonly ModelInfo[] {
 
 const WINDOWS: Readonly<Record<string, string>> = { five_hour: '5 hours', seven_day: 'Week' };
 
-export function claudeQuota(usage: Message): QuotaInfo {
+function claudeQuota(usage: Message): QuotaInfo {
   const limits = Object.entries(recordOf(usage.rate_limits));
   const windows = limits.flatMap(([id, told]): QuotaWindow[] => {
     const { utilization, resets_at } = recordOf(told);

@@ -53,10 +53,7 @@ async function readWindows(): Promise<ReadonlyMap<unknown, number>> {
   }
 }
 
-export function codexModels(
-  told: unknown,
-  windows: ReadonlyMap<unknown, number>,
-): readonly ModelInfo[] {
+function codexModels(told: unknown, windows: ReadonlyMap<unknown, number>): readonly ModelInfo[] {
   const entries = Array.isArray(told) ? told.map(recordOf) : [];
   return entries
     .filter(({ id, hidden }) => typeof id === 'string' && hidden !== true)
@@ -81,7 +78,7 @@ function windowLabel(minutes: unknown): string {
   return minutes % 1440 === 0 ? `${minutes / 1440} days` : `${Math.round(minutes / 60)} hours`;
 }
 
-export function codexQuota({ rateLimits }: Message): QuotaInfo {
+function codexQuota({ rateLimits }: Message): QuotaInfo {
   const limits = recordOf(rateLimits);
   const windows = ['primary', 'secondary'].flatMap((id): QuotaWindow[] => {
     const { usedPercent, windowDurationMins, resetsAt } = recordOf(limits[id]);

@@ -22,7 +22,7 @@ const UNITS: Readonly<Record<number, readonly [id: string, label: string]>> = {
   6: ['week', 'Week'],
 };
 
-export function zaiQuota(told: unknown): QuotaInfo {
+function zaiQuota(told: unknown): QuotaInfo {
   const { level, limits } = recordOf(told);
   const windows = (Array.isArray(limits) ? limits.map(recordOf) : []).flatMap(
     ({ type, unit, percentage, nextResetTime }): QuotaWindow[] => {

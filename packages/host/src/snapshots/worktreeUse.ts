@@ -9,7 +9,7 @@ import { readProcesses, workingFolder } from '../terminal/processes';
 import { lookThroughState } from './storedNames';
 import type { ChatWorktree } from './worktreeRegister';
 
-export interface WorktreeUse {
+interface WorktreeUse {
   /** Why it stays; undefined: nothing needs it. */
   readonly reason?: string;
   readonly lastUsedAt: number;

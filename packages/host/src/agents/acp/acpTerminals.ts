@@ -16,7 +16,7 @@ interface Terminal {
 }
 const MOST_OUTPUT = 1_000_000;
 
-export interface AskedCommand {
+interface AskedCommand {
   /** As the user reads it. */
   readonly shown: string;
   readonly line: string;

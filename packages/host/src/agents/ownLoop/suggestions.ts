@@ -18,7 +18,7 @@ the whole new content of the file
 To remove a single line, name it: <brenvik-delete path="notes.md" line="3"/>
 Replace only files whose content is given here. Do not say that a change is made.`;
 
-export type KnownFiles = ReadonlyMap<string, string>;
+type KnownFiles = ReadonlyMap<string, string>;
 
 /** The files that the user has selected, as the composer lists them. Agents with tools read them by themselves. */
 export async function selectedFiles({ folder, messages }: AgentOrder): Promise<KnownFiles> {

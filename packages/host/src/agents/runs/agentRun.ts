@@ -15,7 +15,7 @@ const PAUSE_MS = 50;
 /** A process that we do not know may keep the output open. */
 const LAST_WORDS_MS = 1000;
 
-export interface RunListener {
+interface RunListener {
   readonly output: (text: string) => void;
   /** A line of the output that holds a JSON record. */
   readonly log: (entry: object) => void;
