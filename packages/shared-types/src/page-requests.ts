@@ -23,6 +23,8 @@ export interface Question {
   readonly buttons: readonly string[];
   /** The button that Escape and closing stand for. */
   readonly cancel: number;
+  /** The first button loses something for good, so the safe answer has the focus. */
+  readonly danger?: boolean;
 }
 
 /** What the desktop process asks of the user through a page, by the name of the event in which the page hears of it. */

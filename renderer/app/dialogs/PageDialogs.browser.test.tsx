@@ -8,6 +8,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import '../look/index.css';
+import { askToConfirm } from './askToConfirm';
 import { PageDialogs } from './PageDialogs';
 
 /** As the bridge asks; answers what the user has chosen. */
@@ -82,4 +83,19 @@ test('closing a question gives its safe answer', async () => {
   await expect.element(page.getByRole('button', { name: 'Open' })).toHaveFocus();
   await press('{Escape}');
   expect(await closed).toBe(1);
+});
+
+test('a question about a loss has the focus on its safe answer', async () => {
+  const loss = { title: 'Remove Maya?', message: 'She leaves every team.', action: 'Remove' };
+  expect(await askToConfirm(loss), 'without anybody to show it').toBe(false);
+
+  await render(<PageDialogs />);
+  const kept = askToConfirm(loss);
+  await expect.element(page.getByRole('button', { name: 'Cancel' })).toHaveFocus();
+  await press('{Enter}');
+  expect(await kept).toBe(false);
+
+  const removed = askToConfirm(loss);
+  await page.getByRole('button', { name: 'Remove' }).click();
+  expect(await removed).toBe(true);
 });

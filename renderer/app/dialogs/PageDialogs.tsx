@@ -25,8 +25,12 @@ export function PageDialogs() {
             .map((label, index) => (
               <Button
                 key={label}
-                ref={index === 0 ? first : undefined}
-                kind={index === 0 ? 'primary' : 'plain'}
+                ref={
+                  index === (question.request.danger ? question.request.cancel : 0)
+                    ? first
+                    : undefined
+                }
+                kind={index > 0 ? 'plain' : question.request.danger ? 'danger' : 'primary'}
                 onClick={() => question.answer(index)}
               >
                 {label}
