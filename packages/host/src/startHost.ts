@@ -10,6 +10,7 @@ import { startFiles } from './files/startFiles';
 import { startWatcher } from './files/startWatcher';
 import { startGit } from './git/startGit';
 import type { HostCore, StartService } from './hostCore';
+import { startHq } from './hq/startHq';
 import { startLanguageServers } from './lsp/startLanguageServers';
 import { startMemory } from './memory/startMemory';
 import { startPlugins } from './plugins/startPlugins';
@@ -53,6 +54,7 @@ const SERVICES: readonly StartService[] = [
   startPlugins,
   (core) => startChatTurns(core),
   startChatFiles,
+  startHq,
 ];
 
 export function startServices(core: HostCore): Stop {

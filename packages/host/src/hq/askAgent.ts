@@ -1,0 +1,53 @@
+import type { StaffAgent } from '@brenvik/shared-types';
+import type { AgentRights } from '../agents/agentOrder';
+import type { CompanyLog } from './companyLog';
+
+/** One turn of a person of the company. */
+export interface AgentTask {
+  readonly agent: StaffAgent;
+  /** A step that goes on after a pause keeps the run that it had. */
+  readonly runId: string;
+  /** Contains the key of the ticket, and no other word of it. */
+  readonly reason: string;
+  readonly projectId?: string;
+  /** The ticket's key. */
+  readonly ticket?: string;
+  /** The task and its facts, from `briefs/`. The person's own instructions are added to it. */
+  readonly brief: string;
+  readonly folder: string;
+  /** The most that this step allows. The person's mode and tools and the project's scope limit it further. */
+  readonly may: AgentRights;
+  /** Why an answer cannot be used, for one more question. Undefined when it can. */
+  readonly check?: (answer: AgentAnswer) => string | undefined;
+  readonly signal: AbortSignal;
+}
+
+/** An action that a model has asked for. It is outside text: whoever carries it out checks it first. */
+export interface AgentAction {
+  readonly type: string;
+  readonly [field: string]: unknown;
+}
+export interface AgentAnswer {
+  /** For people. */
+  readonly reply: string;
+  readonly actions: readonly AgentAction[];
+}
+
+/** The model cannot be had now. The step stays due, and begins again when it can. */
+export class NotNow extends Error {
+  constructor(
+    message: string,
+    readonly until: number,
+  ) {
+    super(message);
+  }
+}
+
+/** Asks the models of a person's chain, writes the run's events and its log, and counts the money. */
+export type AskAgent = (task: AgentTask) => Promise<AgentAnswer>;
+
+export function createAskAgent(_log: CompanyLog): AskAgent {
+  return async ({ agent }) => {
+    throw new Error(`${agent.name} has no model yet.`);
+  };
+}
