@@ -171,7 +171,7 @@ export interface HqRequests {
   'hq:customSkills': () => readonly CustomSkill[];
   'hq:previewSkill': (url: string) => Result<{ readonly preview: SkillPreview }>;
   'hq:addSkill': (token: string) => Result<{ readonly skill: CustomSkill }>;
-  'hq:removeSkill': (id: string) => void;
+  'hq:removeSkill': (id: string) => Result;
   'hq:importAgent': (file: string) => { readonly success: true; readonly id: string } | Failure;
   'hq:exportAgent': (input: { readonly agentId: string; readonly projectId: string }) => Result;
 }
