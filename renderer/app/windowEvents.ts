@@ -119,6 +119,9 @@ export function useWindowEvent<Name extends keyof WindowEvents>(
 }
 
 export const openFileInEditor = (path: string) => raiseEvent('brenvik:file-open', { path });
+/** Opens a folder as a project, and some of its files by their paths inside it. */
+export const openInEditor = (folder: WindowEvents['brenvik:open-in-editor']) =>
+  raiseEvent('brenvik:open-in-editor', folder);
 export const openReviewFile = (path: string) => raiseEvent('brenvik:review-file', { path });
 export const openSubagent = (callId: string, label: string) =>
   raiseEvent('brenvik:subagent-open', { callId, label });
