@@ -17,6 +17,10 @@ export interface AgentTask {
   readonly folder: string;
   /** The most that this step allows. The person's mode and tools and the project's scope limit it further. */
   readonly may: AgentRights;
+  /** A short reply beside the person's work. It writes its log and its costs, but no events of a run. */
+  readonly isAside?: true;
+  /** The person learns nothing of the project but what the brief says: no map, no notes, no memory. */
+  readonly isOutsider?: true;
   /** Why an answer cannot be used, for one more question. Undefined when it can. */
   readonly check?: (answer: AgentAnswer) => string | undefined;
   readonly signal: AbortSignal;

@@ -10,15 +10,15 @@ import {
 } from '@brenvik/shared-types';
 import { PRIVATE_FOLDER } from '@brenvik/state';
 import Database from 'better-sqlite3';
-import type { CompanyRecords, RecordName } from './records';
+import type { CompanyRecords, RecordName, Records } from './records';
+
+export type { Records } from './records';
 
 type Unstamped<Event> = Event extends unknown
   ? Omit<Event, 'seq' | 'ts' | 'runId'> & { readonly runId?: string }
   : never;
 /** What happened, before the log gives it a number and a time. */
 export type News = Unstamped<OfficeEvent>;
-/** A record that is undefined is removed. */
-export type Records = { readonly [Name in RecordName]?: CompanyRecords[Name] | undefined };
 
 interface Written {
   readonly events: readonly OfficeEvent[];

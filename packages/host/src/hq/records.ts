@@ -1,5 +1,6 @@
 import type { HqCompany, StaffAgent } from '@brenvik/shared-types';
 import type { Errand } from './errands';
+import type { Exchange } from './questions';
 import type { TicketFile } from './ticketFile';
 
 /** What the company stores besides its log, by name. */
@@ -13,7 +14,17 @@ export interface CompanyRecords {
   readonly lastTicket: number;
   readonly [ticket: `ticket:${string}`]: TicketFile;
   readonly [errand: `errand:${string}`]: Errand;
+  /** By the id of the ticket or errand whose agent asks. */
+  readonly [questions: `questions:${string}`]: readonly Exchange[];
   /** By provider and model: until when it is not to be had, and why. */
   readonly [model: `away:${string}`]: { readonly until: number; readonly reason: string };
 }
 export type RecordName = keyof CompanyRecords;
+/** A record that is undefined is removed. */
+export type Records = { readonly [Name in RecordName]?: CompanyRecords[Name] | undefined };
+
+/** The compiler takes a computed name for any name at all. */
+export const recordAs = <Name extends RecordName>(
+  name: Name,
+  value: CompanyRecords[Name] | undefined,
+) => ({ [name]: value }) as Records;

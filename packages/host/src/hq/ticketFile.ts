@@ -17,4 +17,6 @@ export interface TicketFile
   readonly applied?: string;
   readonly failed?: Found<{ readonly tries: number }>;
   readonly isTidy?: boolean;
+  /** Filed by the company without a request of the user. What comes of it starts no other agent, or they would go on for ever. */
+  readonly isOwnIdea?: true;
 }
