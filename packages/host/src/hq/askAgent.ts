@@ -1,11 +1,14 @@
-import type { StaffAgent } from '@brenvik/shared-types';
+import type { AgentModelRef, StaffAgent } from '@brenvik/shared-types';
 import type { AgentRights } from '../agents/agentOrder';
 import type { CompanyLog } from './companyLog';
 
 /** One turn of a person of the company. */
 export interface AgentTask {
   readonly agent: StaffAgent;
-  /** A step that goes on after a pause keeps the run that it had. */
+  /**
+   * A run that is open goes on, in the same conversation with the model if that is still there. `askAgent` begins a run,
+   * and its end is written together with the outcome of the step.
+   */
   readonly runId: string;
   /** Contains the key of the ticket, and no other word of it. */
   readonly reason: string;
@@ -14,6 +17,8 @@ export interface AgentTask {
   readonly ticket?: string;
   /** The task and its facts, from `briefs/`. The person's own instructions are added to it. */
   readonly brief: string;
+  /** What was said since the run asked: the user's answer to its question. */
+  readonly userReply?: string;
   readonly folder: string;
   /** The most that this step allows. The person's mode and tools and the project's scope limit it further. */
   readonly may: AgentRights;
@@ -23,6 +28,10 @@ export interface AgentTask {
   readonly isOutsider?: true;
   /** Why an answer cannot be used, for one more question. Undefined when it can. */
   readonly check?: (answer: AgentAnswer) => string | undefined;
+  /** A summary or a short reply, for which a fast model is enough. */
+  readonly isSmall?: true;
+  /** The person whose work is looked at. A model of another provider finds other faults. */
+  readonly author?: string;
   readonly signal: AbortSignal;
 }
 
@@ -35,6 +44,8 @@ export interface AgentAnswer {
   /** For people. */
   readonly reply: string;
   readonly actions: readonly AgentAction[];
+  /** Who has answered. */
+  readonly model?: AgentModelRef;
 }
 
 /** The model cannot be had now. The step stays due, and begins again when it can. */
