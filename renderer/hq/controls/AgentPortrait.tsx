@@ -1,6 +1,6 @@
 import type { AgentAppearance } from '@brenvik/shared-types';
 import type { CSSProperties } from 'react';
-import { initialsOf } from '../../app/controls/initials';
+import { initials } from '../store/labels';
 import { LookSketch } from './LookSketch';
 import './AgentPortrait.css';
 
@@ -20,6 +20,6 @@ export const AgentPortrait = ({ appearance, alt, hue }: AgentPortraitProps) => (
     style={{ '--hue': hue } as CSSProperties}
     {...(alt ? { role: 'img', 'aria-label': alt } : { 'aria-hidden': true })}
   >
-    {hue === undefined ? <LookSketch look={appearance} /> : initialsOf(alt)}
+    {hue === undefined ? <LookSketch look={appearance} /> : initials(alt)}
   </span>
 );

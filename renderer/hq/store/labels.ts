@@ -1,4 +1,4 @@
-import type { AgentPhase } from '@brenvik/shared-types';
+import type { AgentPhase, StaffPosition } from '@brenvik/shared-types';
 import { getHqState } from './hqState';
 
 export const AGENT_PHASE_LABELS: Readonly<Record<AgentPhase, string>> = {
@@ -16,6 +16,17 @@ export const AGENT_PHASE_LABELS: Readonly<Record<AgentPhase, string>> = {
   done: 'Done',
   failed: 'Failed',
   paused: 'Paused',
+};
+
+export const POSITION_LABELS: Readonly<Record<StaffPosition, string>> = {
+  assistant: 'Assistant',
+  'product-manager': 'Product manager',
+  'team-lead': 'Team lead',
+  developer: 'Developer',
+  qa: 'QA',
+  security: 'Security',
+  automation: 'Automation',
+  specialist: 'Specialist',
 };
 
 /** In the order in which teams are sorted. */
