@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
+import { loadRailGrouping } from './railGroups';
 import {
   clampHqSidePanelWidth,
   loadHqSidePanelPlace,
-  loadRailGrouping,
   saveHqSidePanelPlace,
 } from './sidePanelPlace';
 
