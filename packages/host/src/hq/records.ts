@@ -1,4 +1,5 @@
 import type { HqCompany, StaffAgent } from '@brenvik/shared-types';
+import type { Tries } from './engine';
 import type { Errand } from './errands';
 import type { Exchange } from './questions';
 import type { TicketFile } from './ticketFile';
@@ -16,6 +17,8 @@ export interface CompanyRecords {
   readonly [errand: `errand:${string}`]: Errand;
   /** By the id of the ticket or errand whose agent asks. */
   readonly [questions: `questions:${string}`]: readonly Exchange[];
+  /** By the subject of a step. */
+  readonly [tries: `tries:${string}`]: Tries;
   /** By provider and model: until when it is not to be had, and why. */
   readonly [model: `away:${string}`]: { readonly until: number; readonly reason: string };
 }
