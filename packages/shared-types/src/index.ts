@@ -15,6 +15,7 @@ export * from './git-url';
 export * from './hq-cron';
 export * from './hq-duties';
 export * from './hq-feed';
+export * from './hq-hire';
 export * from './hq-mentions';
 export * from './hq-names';
 export * from './hq-policy';
