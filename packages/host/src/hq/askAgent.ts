@@ -7,7 +7,8 @@ export interface AgentTask {
   readonly agent: StaffAgent;
   /**
    * A run that is open goes on, in the same conversation with the model if that is still there. `askAgent` begins a run,
-   * and its end is written together with the outcome of the step.
+   * and its end is written together with the outcome of the step. A run that has ended with a question to the user is
+   * begun again with the same id and `userReply`, and its conversation goes on.
    */
   readonly runId: string;
   /** Contains the key of the ticket, and no other word of it. */
@@ -20,6 +21,11 @@ export interface AgentTask {
   /** What was said since the run asked: the user's answer to its question. */
   readonly userReply?: string;
   readonly folder: string;
+  /**
+   * Brings the folder into the state in which the task begins. Called before each conversation that begins anew, also
+   * when another model takes over, and not before one that goes on.
+   */
+  readonly prepare?: () => Promise<void>;
   /** The most that this step allows. The person's mode and tools and the project's scope limit it further. */
   readonly may: AgentRights;
   /** A short reply beside the person's work. It writes its log and its costs, but no events of a run. */
