@@ -12,6 +12,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { Button } from '../../app/controls/Button';
+import { useFollow } from '../../app/useFollow';
 import { openSettings } from '../../app/windowEvents';
 import type { ChatMessageRecord } from '../chatMessage';
 import type { ChatSetup } from '../composer/useChatSetup';
@@ -24,7 +25,6 @@ import type { ChatSessions } from '../sessions/chatSessions';
 import { completedPlanSummaries } from '../storedMessages';
 import { otherModelLabel } from './chatMessages';
 import { markText } from './markText';
-import { useFollow } from './useFollow';
 
 /** How many messages are drawn at first, and how many more when the user comes near the first of them. */
 const FIRST = 10;

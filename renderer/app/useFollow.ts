@@ -1,10 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 
-/** This near the end, the user is reading what is being written. */
-const NEAR_END_PX = 48;
-
-/** Keeps the end of a growing text in view, until the user scrolls up. */
-export function useFollow(isEmpty: boolean) {
+/** Keeps the end of a growing text in view, until the user scrolls up. Within `nearPx` of it, the user reads along. */
+export function useFollow(isEmpty: boolean, nearPx = 48) {
   const area = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const [isFollowing, setFollowing] = useState(true);
@@ -25,7 +22,7 @@ export function useFollow(isEmpty: boolean) {
     if (!box || !content.current) return;
     let lastTop = box.scrollTop;
     const onScroll = () => {
-      const isNear = box.scrollHeight - box.scrollTop - box.clientHeight <= NEAR_END_PX;
+      const isNear = box.scrollHeight - box.scrollTop - box.clientHeight < nearPx;
       // A text that grows also moves the end away. Only the user moves up.
       if (isNear !== follows.current && (isNear || box.scrollTop < lastTop)) follow(isNear);
       lastTop = box.scrollTop;
@@ -40,7 +37,7 @@ export function useFollow(isEmpty: boolean) {
       observer.disconnect();
       box.removeEventListener('scroll', onScroll);
     };
-  }, [isEmpty]);
+  }, [isEmpty, nearPx]);
 
   return {
     area,
