@@ -221,7 +221,7 @@ export function App() {
               <AppModeSwitch />
             </TopBarStart>
             <ScreenBoundary name="the company of agents">
-              <HqScreen visible projects={tabs} onClose={() => setAppMode('editor')} />
+              <HqScreen visible projects={tabs} alone />
             </ScreenBoundary>
           </div>
         )}

@@ -119,14 +119,15 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
             />
           ),
         )}
-        <IconButton
-          icon="panel"
-          label={isPanelShown ? 'Hide side panel' : 'Show side panel'}
-          keys="⇧⌘B"
-          pressed={isPanelShown}
-          unavailable={hasWholeWindow && 'The company has no side panel yet'}
-          onClick={props.onTogglePanel}
-        />
+        {!hasWholeWindow && (
+          <IconButton
+            icon="panel"
+            label={isPanelShown ? 'Hide side panel' : 'Show side panel'}
+            keys="⇧⌘B"
+            pressed={isPanelShown}
+            onClick={props.onTogglePanel}
+          />
+        )}
       </TopBarEnd>
     </>
   );

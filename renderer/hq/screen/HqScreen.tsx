@@ -1,0 +1,127 @@
+import type { OpenProjectTab } from '@brenvik/shared-types';
+import { useEffect } from 'react';
+import { useCommandHandlers } from '../../app/commandBus';
+import { Button } from '../../app/controls/Button';
+import { IconButton } from '../../app/controls/IconButton';
+import { Loading } from '../../app/controls/Loading';
+import { Notice } from '../../app/controls/Notice';
+import { PaneBoundary } from '../../app/PaneBoundary';
+import { TopBarEnd } from '../../app/topbar/slots';
+import { hqActions } from '../store/hqActions';
+import { useHqField, useReplayClock } from '../store/useHq';
+import { HqRail } from './HqRail';
+import { HqSidePanel } from './HqSidePanel';
+import { HqToolbar } from './HqToolbar';
+import { useHqKeys } from './useHqKeys';
+import { HqFloorView, HqOnboarding, TicketBoard } from './views';
+import './HqScreen.css';
+
+export interface HqScreenProps {
+  visible: boolean;
+  projects: readonly OpenProjectTab[];
+  /** The workspace does not show the list of the company beside it. */
+  alone?: boolean;
+}
+
+/** The company of agents: its board or floor, its windows and dialogs, and a side panel for its projects. */
+export function HqScreen({ visible, projects, alone }: HqScreenProps) {
+  const isSetUp = useHqField(({ roster }) =>
+    roster.some(({ position }) => position === 'assistant'),
+  );
+  const isPanelOpen = useHqField((hq) => hq.sidePanel);
+  useReplayClock(visible);
+  useHqKeys(visible && isSetUp);
+  useCommandHandlers({
+    'panel.toggle': visible ? () => hqActions.toggleSidePanel() : undefined,
+  });
+  return (
+    <div className="hq-screen">
+      <TopBarEnd>
+        <IconButton
+          icon="panel"
+          label={isPanelOpen ? 'Hide side panel' : 'Show side panel'}
+          keys="⇧⌘B"
+          pressed={isPanelOpen}
+          onClick={() => hqActions.toggleSidePanel()}
+        />
+      </TopBarEnd>
+      {alone && isSetUp && (
+        <aside className="hq-screen-rail" aria-label="Sidebar">
+          <HqRail />
+        </aside>
+      )}
+      <div className="hq-main">
+        <HqToolbar isSetUp={isSetUp} />
+        <ErrorLine />
+        <RestoreHint />
+        <div className="hq-stage">
+          <Stage isSetUp={isSetUp} />
+        </div>
+      </div>
+      <HqSidePanel open={isPanelOpen} visible={visible} projects={projects} />
+    </div>
+  );
+}
+
+function Stage({ isSetUp }: { isSetUp: boolean }) {
+  const isLoaded = useHqField((hq) => hq.loaded);
+  const isUnreachable = useHqField((hq) => hq.backendError !== null);
+  const company = useHqField((hq) => hq.company);
+  const stage = useHqField((hq) => hq.stage);
+  if (!isLoaded)
+    return isUnreachable ? (
+      <p className="empty" role="status">
+        Backend unreachable — retrying…
+      </p>
+    ) : (
+      <Loading>Opening the office…</Loading>
+    );
+  if (!isSetUp) return <HqOnboarding company={company} />;
+  return stage === 'board' ? (
+    <PaneBoundary label="The board">
+      <TicketBoard />
+    </PaneBoundary>
+  ) : (
+    <PaneBoundary label="The floor">
+      <HqFloorView />
+    </PaneBoundary>
+  );
+}
+
+const ERROR_SHOWN_MS = 12_000;
+
+/** What went wrong last. It goes by itself after a while. */
+function ErrorLine() {
+  const error = useHqField((hq) => hq.liveError);
+  useEffect(() => {
+    if (!error) return;
+    const timer = setTimeout(hqActions.dismissError, ERROR_SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [error]);
+  return (
+    error && (
+      <Notice tone="danger" className="hq-notice" onDismiss={hqActions.dismissError}>
+        {error}
+      </Notice>
+    )
+  );
+}
+
+function RestoreHint() {
+  const problem = useHqField((hq) => hq.backendError);
+  return (
+    problem?.startsWith('Some of the office') && (
+      <Notice
+        tone="warn"
+        className="hq-notice"
+        action={
+          <Button small onClick={hqActions.retryState}>
+            Try again
+          </Button>
+        }
+      >
+        {problem}
+      </Notice>
+    )
+  );
+}

@@ -1,0 +1,77 @@
+import { Button } from '../../app/controls/Button';
+import { Keys } from '../../app/controls/Keys';
+import { Tooltip } from '../../app/controls/Tooltip';
+import { counted } from '../../app/format';
+import { OfficeSettingsPopover } from '../settings/OfficeSettingsPopover';
+import { isWorking } from '../status/agentStatus';
+import { hqActions } from '../store/hqActions';
+import type { HqReading } from '../store/timeline';
+import { useHqField } from '../store/useHq';
+
+/** The company at a glance, and what the screen shows of it. */
+export function HqToolbar({ isSetUp }: { isSetUp: boolean }) {
+  const name = useHqField((hq) => hq.company.name);
+  const numbers = useHqField(numbersOf);
+  const isPaused = useHqField((hq) => hq.pausedAll);
+  const isBoard = useHqField((hq) => hq.stage === 'board');
+  const hasChat = useHqField((hq) => hq.panel === 'channel');
+  const unavailable = !isSetUp && 'Hire your assistant first';
+  return (
+    <div className="hq-toolbar" role="toolbar" aria-label="Company">
+      <h2 className="cut">{name}</h2>
+      <span className="label cut">{numbers}</span>
+      <span className="hq-toolbar-gap" />
+      <Button small kind="quiet" unavailable={notYetText('The list of all actions')}>
+        Actions
+      </Button>
+      <Tooltip label="Stops every trigger and run until resumed">
+        <Button small kind={isPaused ? 'danger' : 'quiet'} onClick={hqActions.togglePauseAll}>
+          {isPaused ? 'Resume all' : 'Pause all'}
+        </Button>
+      </Tooltip>
+      <Tooltip label={isBoard ? 'Back to the floor' : 'Every ticket by stage'} keys="⌘J">
+        <Button
+          small
+          kind="quiet"
+          aria-pressed={isBoard}
+          unavailable={unavailable}
+          onClick={() => hqActions.setStage(isBoard ? 'floor' : 'board')}
+        >
+          Board <Keys>⌘J</Keys>
+        </Button>
+      </Tooltip>
+      <Button small kind="quiet" unavailable={notYetText('The wall of terminals')}>
+        Terminals
+      </Button>
+      <Tooltip label="What the team says and does, as it happens">
+        <Button
+          small
+          kind="quiet"
+          aria-pressed={hasChat}
+          unavailable={unavailable}
+          onClick={() => hqActions.togglePanel('channel')}
+        >
+          Team chat
+        </Button>
+      </Tooltip>
+      <OfficeSettingsPopover officeNote="The 3D floor is not part of this version yet. It will look as you choose here." />
+    </div>
+  );
+}
+
+const notYetText = (subject: string) => `${subject} is not part of this version yet.`;
+
+function numbersOf({ office, roster, company }: HqReading): string {
+  const working = roster.filter(({ id }) => {
+    const view = office.agents[id];
+    return view && isWorking(view);
+  });
+  const today = hqActions.todayStart();
+  const usd = office.usage.reduce((sum, entry) => (entry.ts >= today ? sum + entry.usd : sum), 0);
+  return [
+    `${working.length} working`,
+    counted(roster.length, 'agent'),
+    counted(company.grants.length, 'project'),
+    `$${usd.toFixed(3)} today`,
+  ].join(' · ');
+}

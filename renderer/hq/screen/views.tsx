@@ -1,0 +1,9 @@
+import type { HqCompany } from '@brenvik/shared-types';
+import type { FunctionComponent } from 'react';
+import { notYet } from '../../app/features/notYet';
+
+/** What the screen shows of the other folders. Each is fetched when it is first shown. */
+
+export const HqFloorView: FunctionComponent = notYet('The 3D floor is');
+export const TicketBoard: FunctionComponent = notYet('The board is');
+export const HqOnboarding: FunctionComponent<{ company: HqCompany }> = notYet('The first run is');
