@@ -67,3 +67,34 @@ export function figureLook({
     accessory: appearance?.accessory ?? 'none',
   };
 }
+
+/** An empty colour gives the figure its own one back. */
+export function withColor(look: AgentAppearance, part: LookColor, color: string): AgentAppearance {
+  const { [part]: _old, ...others } = look.colors ?? {};
+  return { ...look, colors: color ? { ...others, [part]: color } : others };
+}
+
+const oneOf = <T>(choices: readonly T[], random: () => number) =>
+  choices[Math.floor(random() * choices.length)] as T;
+
+/** A random look that differs from the current one. */
+export function surpriseLook(current: AgentAppearance, random = Math.random): AgentAppearance {
+  const maybe = (part: LookColor, colors: readonly string[], chance: number) =>
+    random() < chance ? { [part]: oneOf(colors, random) } : {};
+  for (;;) {
+    const colors = {
+      ...maybe('hair', HAIR_COLORS, 0.6),
+      ...maybe('skin', SKIN_COLORS, 0.5),
+      ...maybe('top', TOP_COLORS, 0.7),
+    };
+    const character = oneOf(CHARACTER_IDS, random);
+    const accessory = random() < 0.35 ? 'none' : oneOf(ACCESSORIES.slice(1), random);
+    const look = { ...current, character, colors, accessory };
+    if (!isSameLook(look, current)) return look;
+  }
+}
+
+const isSameLook = (one: AgentAppearance, other: AgentAppearance) =>
+  one.character === other.character &&
+  (one.accessory ?? 'none') === (other.accessory ?? 'none') &&
+  (['hair', 'skin', 'top'] as const).every((part) => one.colors?.[part] === other.colors?.[part]);
