@@ -12,6 +12,7 @@ import { pathInside } from '../app/format';
 import { useMenuContext } from '../app/menuState';
 import { PaneBoundary } from '../app/PaneBoundary';
 import { readStorage, writeStorage } from '../app/storage';
+import { useFullScreenKeys } from '../app/useFullScreenKeys';
 import { useWindowEvent } from '../app/windowEvents';
 import { conflictAt } from './conflictedFiles';
 import { closeDeletedFiles, discardEdits, moveOpenFiles } from './editor/openFiles';
@@ -34,7 +35,6 @@ import type { FilesFullscreenProps } from './props';
 import { FileTree } from './tree/FileTree';
 import { entryName } from './tree/treeNodes';
 import { useFocusInside } from './useFocusInside';
-import { useFullScreenKeys } from './useFullScreenKeys';
 import './FilesFullscreen.css';
 
 /** The files of a project over the whole workspace: the tree, and tabs of editors beside it. */

@@ -1,7 +1,7 @@
-import { type CSSProperties, useEffect, useState } from 'react';
 import { Button, type ButtonProps } from './Button';
 import { classes } from './classes';
 import { Tooltip } from './Tooltip';
+import { useArmed } from './useArmed';
 
 type ArmedButtonProps = Omit<ButtonProps, 'onClick'> & {
   /** The words of the second press: "Stop 2? Click again". */
@@ -13,8 +13,6 @@ type ArmedButtonProps = Omit<ButtonProps, 'onClick'> & {
   detail?: readonly string[];
 };
 
-const ARMED_SECONDS = 4;
-
 /** A destructive act without a question of its own: the first press arms the button, the second acts. */
 export function ArmedButton({
   question,
@@ -25,14 +23,7 @@ export function ArmedButton({
   children,
   ...rest
 }: ArmedButtonProps) {
-  const [isArmed, setArmed] = useState(false);
-
-  useEffect(() => {
-    if (!isArmed) return;
-    const timer = setTimeout(() => setArmed(false), ARMED_SECONDS * 1000);
-    return () => clearTimeout(timer);
-  }, [isArmed]);
-
+  const { isArmed, setArmed, look } = useArmed();
   const isIcon = label !== undefined && !isArmed;
   const button = (
     <Button
@@ -40,8 +31,8 @@ export function ArmedButton({
       {...rest}
       className={classes(isIcon && 'button-icon', className)}
       aria-label={isIcon ? label : undefined}
-      data-armed={isArmed || undefined}
-      style={{ ...rest.style, '--arm': `${ARMED_SECONDS}s` } as CSSProperties}
+      {...look}
+      style={{ ...rest.style, ...look.style }}
       onBlur={() => setArmed(false)}
       onClick={(event) => {
         // The second half of a double click is no answer: nobody has read the question yet.

@@ -1,10 +1,11 @@
-import { type ComponentProps, useRef } from 'react';
+import { type ComponentProps, type RefObject, useRef } from 'react';
 import { Button } from './Button';
 import { classes } from './classes';
 import { Icon } from './Icon';
 import { Keys } from './Keys';
 
-type SearchFieldProps = Omit<ComponentProps<'input'>, 'onChange' | 'value'> & {
+type SearchFieldProps = Omit<ComponentProps<'input'>, 'onChange' | 'value' | 'ref'> & {
+  ref?: RefObject<HTMLInputElement | null>;
   label: string;
   value: string;
   onChange: (value: string) => void;
@@ -13,6 +14,7 @@ type SearchFieldProps = Omit<ComponentProps<'input'>, 'onChange' | 'value'> & {
 };
 
 export function SearchField({
+  ref,
   label,
   value,
   onChange,
@@ -20,7 +22,8 @@ export function SearchField({
   className,
   ...rest
 }: SearchFieldProps) {
-  const input = useRef<HTMLInputElement>(null);
+  const own = useRef<HTMLInputElement>(null);
+  const input = ref ?? own;
   return (
     <div className={classes('search', className)}>
       <Icon name="search" onClick={() => input.current?.focus()} />

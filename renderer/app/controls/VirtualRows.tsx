@@ -23,6 +23,10 @@ interface VirtualRowsProps extends Omit<ComponentProps<'div'>, 'children'> {
   /** Further keys of the pattern; `go` moves the focus. */
   onRowKey?: (event: KeyboardEvent, index: number, go: (index: number) => void) => void;
   itemRole?: string;
+  /** How high a row probably is, until it has been measured. */
+  rowHeight?: number;
+  /** How many rows are drawn beyond the visible ones, on both sides. */
+  overscan?: number;
   children: (index: number) => ReactNode;
 }
 
@@ -34,6 +38,8 @@ export function VirtualRows({
   isHeading,
   onRowKey,
   itemRole,
+  rowHeight = 28,
+  overscan = 10,
   children,
   ...rest
 }: VirtualRowsProps) {
@@ -53,8 +59,8 @@ export function VirtualRows({
     count: keys.length,
     getScrollElement: () => frame.current,
     getItemKey,
-    estimateSize: () => 28,
-    overscan: 10,
+    estimateSize: () => rowHeight,
+    overscan,
     // The row with the focus must not leave the page: the focus would fall to the document.
     rangeExtractor: (range) => {
       const near = defaultRangeExtractor(range);
@@ -113,7 +119,7 @@ export function VirtualRows({
       event.target instanceof Element && event.target.matches('input, textarea, select');
     if (isTyping || event.defaultPrevented || event.altKey || event.metaKey || event.ctrlKey)
       return;
-    const page = Math.max(Math.floor((frame.current?.clientHeight ?? 0) / 28) - 1, 1);
+    const page = Math.max(Math.floor((frame.current?.clientHeight ?? 0) / rowHeight) - 1, 1);
     const moves: Record<string, number | undefined> = {
       ArrowDown: nextStop(active, 1),
       ArrowUp: nextStop(active, -1),

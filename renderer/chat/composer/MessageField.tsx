@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react';
 import { useCompactLayout } from '../../app/compactLayout';
+import { editField } from '../../app/editField';
 import { useStorePart } from '../../app/store';
 import { chatDraft } from '../runtime/chatDrafts';
 import type { ChatRuntime } from '../runtime/chatRuntime';
@@ -16,7 +17,6 @@ import { useChatState } from '../runtime/useChatState';
 import { CompletionMenu } from './CompletionMenu';
 import type { CompletionRow } from './completions';
 import { type EditedText, insertSpoken, parseSlashCommand } from './composerText';
-import { editField } from './editField';
 import type { ComposerProps } from './props';
 import { useCompletions } from './useCompletions';
 

@@ -9,6 +9,7 @@ import { useIsCovered } from '../../app/coveredScreen';
 import { readStorage, readStoredNumber, writeStorage } from '../../app/storage';
 import { useStore } from '../../app/store';
 import { useFilesWatcher } from '../../app/useFilesWatcher';
+import { useFullScreenKeys } from '../../app/useFullScreenKeys';
 import { useVisibleInterval } from '../../app/useVisibleInterval';
 import { CommitBox } from '../commit/CommitBox';
 import { discardEdits } from '../editor/openFiles';
@@ -24,7 +25,6 @@ import {
 } from '../fullScreenViews';
 import type { ReviewFullscreenProps } from '../props';
 import { useFocusInside } from '../useFocusInside';
-import { useFullScreenKeys } from '../useFullScreenKeys';
 import { ChangeTotals } from './ChangeTotals';
 import { hasWorkingChange, isStaged, splitPath } from './changedFile';
 import { createFullReview } from './createFullReview';

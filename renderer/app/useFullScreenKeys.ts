@@ -1,5 +1,5 @@
 import type { RefObject } from 'react';
-import { isInLayer, useWindowKeys } from '../app/pageKeys';
+import { isInLayer, useWindowKeys } from './pageKeys';
 
 interface FullScreenKeys {
   isShown: boolean;
@@ -7,7 +7,7 @@ interface FullScreenKeys {
   onOther?: (event: KeyboardEvent) => void;
 }
 
-/** The keys of a view that lies over the whole workspace. A menu or a question above it goes first. */
+/** The keys of a view that lies over a whole screen. A menu or a question above it goes first. */
 export function useFullScreenKeys(
   view: RefObject<HTMLElement | null>,
   { isShown, onEscape, onOther }: FullScreenKeys,

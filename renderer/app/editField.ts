@@ -1,7 +1,8 @@
-import type { EditedText } from './composerText';
-
 /** Changes the text as if it had been typed, so that the user can undo it. */
-export function editField(field: HTMLTextAreaElement, { value, caret }: EditedText): void {
+export function editField(
+  field: HTMLTextAreaElement | HTMLInputElement,
+  { value, caret }: { readonly value: string; readonly caret: number },
+): void {
   const before = field.value;
   const shorter = Math.min(before.length, value.length);
   let start = 0;
