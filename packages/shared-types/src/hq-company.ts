@@ -54,6 +54,8 @@ export interface ProjectGrant {
 }
 
 export interface HqCompany {
+  /** Counts the changes of this record. The service sets it, and pages send it back as they got it. */
+  readonly rev?: number;
   readonly name: string;
   readonly departments: readonly { readonly id: string; readonly name: string }[];
   readonly grants: readonly ProjectGrant[];

@@ -7,7 +7,7 @@ import { userStateDir } from '@brenvik/state';
 import { agentEnvironment } from './program/agentEnvironment';
 
 /** Below the home folder: keys, sign-ins and the settings of agents, which could give them other rights. */
-const HIDDEN_FOLDERS = [
+export const HIDDEN_FOLDERS = [
   ...['.ssh', '.gnupg', '.aws', '.azure', '.kube', '.docker', '.password-store', '.mozilla'],
   ...[
     '.claude',

@@ -23,6 +23,8 @@ export type News = Unstamped<OfficeEvent>;
 interface Written {
   readonly events: readonly OfficeEvent[];
   readonly records: readonly RecordName[];
+  /** Events were deleted for good, so pages have to read the log again. */
+  readonly isRewritten?: true;
 }
 
 /** The company's records stay in memory. The older part of its log stays on the disk. */
@@ -34,6 +36,11 @@ const TABLES = `
 
 export const companyFolder = (stateDir: string) => join(stateDir, 'hq');
 
+/** Nobody's step, which changes nothing. */
+const blank = ({ seq, ts }: OfficeEvent): OfficeEvent => ({
+  ...{ kind: 'run.phase', agentId: '', phase: 'idle', runId: 'hq', seq, ts },
+});
+
 /** The company's whole memory: the log, and beside it the few records that are no events. */
 export function openCompanyLog(stateDir: string) {
   const folder = companyFolder(stateDir);
@@ -44,6 +51,7 @@ export function openCompanyLog(stateDir: string) {
   database.exec(TABLES);
   const insert = database.prepare('INSERT INTO events VALUES (?, ?, ?, ?)');
   const keep = database.prepare('INSERT OR REPLACE INTO records VALUES (?, ?)');
+  const replace = database.prepare('UPDATE events SET kind = ?, event = ? WHERE seq = ?');
   const drop = database.prepare('DELETE FROM records WHERE name = ?');
   const eventsAfter = database
     .prepare('SELECT event FROM events WHERE seq > ? ORDER BY seq LIMIT ?')
@@ -63,18 +71,16 @@ export function openCompanyLog(stateDir: string) {
   );
   const record = <Name extends RecordName>(name: Name) =>
     records.get(name) as CompanyRecords[Name] | undefined;
-  const origin = record('origin') ?? Date.now();
+  let origin = record('origin') ?? Date.now();
   if (!records.has('origin')) keepRecords({ origin });
 
   /** The office counts its times from `origin`. */
   const sinceOrigin = (event: OfficeEvent): OfficeEvent => ({ ...event, ts: event.ts - origin });
+  const fold = (events: readonly OfficeEvent[]): OfficeState =>
+    deriveOffice(record('roster') ?? [], events.map(sinceOrigin), Number.MAX_SAFE_INTEGER);
   const all = parse(eventsAfter.all(0, -1));
   let last = all.at(-1);
-  let office: OfficeState = deriveOffice(
-    record('roster') ?? [],
-    all.map(sinceOrigin),
-    Number.MAX_SAFE_INTEGER,
-  );
+  let office = fold(all);
   const listeners = new Set<(written: Written) => void>();
 
   function keepRecords(changes: Records) {
@@ -130,6 +136,29 @@ export function openCompanyLog(stateDir: string) {
       const written = { events, records: Object.keys(changes) as RecordName[] };
       for (const listen of listeners) listen(written);
       return events;
+    },
+    /**
+     * Deletes events for good. Their numbers stay, and an event that means nothing takes each place. The company's time
+     * begins 1 ms earlier, by which pages know that they hold an older log.
+     */
+    forget(isGone: (event: OfficeEvent) => boolean): void {
+      const events = parse(eventsAfter.all(0, -1));
+      const gone = new Set(events.filter(isGone));
+      if (gone.size === 0) return;
+      const kept = events.map((event) => (gone.has(event) ? blank(event) : event));
+      const store = database.transaction(() => {
+        for (const event of gone) {
+          const empty = blank(event);
+          replace.run(empty.kind, JSON.stringify(empty), empty.seq);
+        }
+        keepRecords({ origin: origin - 1 });
+      });
+      store.immediate();
+      origin -= 1;
+      last = kept.at(-1);
+      office = fold(kept);
+      for (const listen of listeners)
+        listen({ events: [], records: ['origin'], isRewritten: true });
     },
     onWrite(listen: (written: Written) => void): Stop {
       listeners.add(listen);

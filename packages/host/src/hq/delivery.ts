@@ -25,8 +25,11 @@ export function startDelivery({ router, events }: HostCore, log: CompanyLog): St
     };
   }
   return stopAll([
-    log.onWrite(({ events: news }) => {
+    log.onWrite(({ events: news, isRewritten }) => {
       if (news.length > 0) events.emit(IPC.hq.event, news);
+      if (!isRewritten) return;
+      const snapshot = { origin: log.origin(), lastSeq: log.lastSeq() };
+      events.emit(IPC.hq.event, { snapshot });
     }),
     router.register(IPC.hq.getState, getState),
     router.register(IPC.hq.eventsSince, (_, seq, count) => ({

@@ -1,4 +1,4 @@
-import type { HqCompany, StaffAgent } from '@brenvik/shared-types';
+import type { CustomSkill, HqCompany, StaffAgent } from '@brenvik/shared-types';
 import type { Tries } from './engine';
 import type { Errand } from './errands';
 import type { Exchange } from './questions';
@@ -11,6 +11,8 @@ export interface CompanyRecords {
   readonly company: HqCompany;
   readonly roster: readonly StaffAgent[];
   readonly paused: boolean;
+  /** Those that the company has added from a link. */
+  readonly skills: readonly CustomSkill[];
   /** A deleted ticket's key never comes again. */
   readonly lastTicket: number;
   readonly [ticket: `ticket:${string}`]: TicketFile;
