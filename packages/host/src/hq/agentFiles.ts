@@ -1,6 +1,7 @@
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import {
+  createTurns,
   done,
   failure,
   type ImportableAgent,
@@ -33,29 +34,38 @@ export function startAgentFiles({ router }: HostCore, log: CompanyLog): Stop {
   const roster = () => log.record('roster') ?? [];
   const grants = () => log.record('company')?.grants ?? [];
 
-  /** Writes what differs, so that an edit of the user's is not taken for one of ours. */
-  async function writeAll() {
-    await mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER });
-    for (const { id, prompt } of roster()) {
-      const written = await readFile(fileOf(id), 'utf8').catch(() => undefined);
-      if (written !== prompt) await writeFileWhole(fileOf(id), prompt, PRIVATE_FILE);
-    }
-  }
+  /** What each file held when it was last read or written. */
+  const known = new Map<string, string>();
+  const inTurn = createTurns();
+  let isStopped = false;
+
+  /** Writes instructions that were changed elsewhere. A file that the user is editing stays. */
+  const writeAll = () =>
+    inTurn(async () => {
+      if (isStopped) return;
+      await mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER });
+      for (const { id, prompt } of roster()) {
+        if (known.get(id) === prompt) continue;
+        await writeFileWhole(fileOf(id), prompt, PRIVATE_FILE);
+        known.set(id, prompt);
+      }
+    });
   const keep = () => writeAll().catch((error) => console.error(`[hq] ${messageOf(error)}`));
 
-  async function readBack(paths: ReadonlySet<string>) {
-    for (const path of paths) {
-      const id = basename(path, '.md');
-      const text = await readPlainFile(path, MOST_BYTES).catch(() => undefined);
-      const agent = roster().find((member) => member.id === id);
-      const prompt = text?.toString();
-      if (!agent || path !== fileOf(id) || prompt === undefined || prompt === agent.prompt)
-        continue;
-      log.write([{ kind: 'agent.updated', agentId: id }], {
-        roster: roster().map((member) => (member === agent ? { ...agent, prompt } : member)),
-      });
-    }
-  }
+  const readBack = (ids: readonly string[]) =>
+    inTurn(async () => {
+      for (const id of ids) {
+        const bytes = await readPlainFile(fileOf(id), MOST_BYTES).catch(() => undefined);
+        const agent = roster().find((member) => member.id === id);
+        const prompt = bytes?.toString();
+        if (isStopped || !agent || prompt === undefined || prompt === known.get(id)) continue;
+        known.set(id, prompt);
+        if (prompt === agent.prompt) continue;
+        log.write([{ kind: 'agent.updated', agentId: id }], {
+          roster: roster().map((member) => (member === agent ? { ...agent, prompt } : member)),
+        });
+      }
+    });
 
   async function importable(projects: readonly string[]): Promise<ImportableAgent[]> {
     const granted = grants().filter(({ projectId }) => projects.includes(projectId));
@@ -77,9 +87,16 @@ export function startAgentFiles({ router }: HostCore, log: CompanyLog): Stop {
     return (await Promise.all(found)).flat();
   }
 
-  keep();
+  // The user may have edited them while the service was not running.
+  void readBack(roster().map(({ id }) => id)).then(keep);
   return stopAll([
-    watchFolder(folder, (paths) => void readBack(paths)),
+    () => {
+      isStopped = true;
+    },
+    watchFolder(
+      folder,
+      (paths) => void readBack([...paths].map((path) => basename(path, '.md')).filter(isAgentId)),
+    ),
     log.onWrite(({ records }) => {
       if (records.includes('roster')) keep();
     }),

@@ -1,4 +1,4 @@
-import { realpath, stat } from 'node:fs/promises';
+import { readdir, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { isWithinFolder, type ProjectGrant } from '@brenvik/shared-types';
@@ -99,8 +99,8 @@ function shorten(text: string): string {
   return sentence ?? `${start.slice(0, MOST_CHARS - 1).replace(/\s+\S*$/, '')}…`;
 }
 
-export async function readmeOf(names: readonly string[], folder: string) {
-  const name = names.find((file) => README.test(basename(file)));
+export async function readmeIn(folder: string): Promise<string | undefined> {
+  const name = (await readdir(folder)).find((file) => README.test(file));
   return name ? (await readPlainFile(join(folder, name), MOST_README)).toString() : undefined;
 }
 

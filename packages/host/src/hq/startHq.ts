@@ -1,13 +1,23 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
+import { startStaff } from './acts/startStaff';
+import { startAgentFiles } from './agentFiles';
 import { openCompanyLog } from './companyLog';
 import { startDelivery } from './delivery';
 import { type DueSource, startEngine } from './engine';
+import { startSkills } from './skills/startSkills';
 
 /** The company of agents. */
 export function startHq(core: HostCore): Stop {
   const log = openCompanyLog(core.stateDir);
   /** All work of the company comes from these. */
   const sources: readonly DueSource[] = [];
-  return stopAll([log.close, startDelivery(core, log), startEngine(log, sources).stop]);
+  return stopAll([
+    log.close,
+    startDelivery(core, log),
+    startStaff(core, log, () => []),
+    startAgentFiles(core, log),
+    startSkills(core, log),
+    startEngine(log, sources).stop,
+  ]);
 }

@@ -1,11 +1,14 @@
 import {
   clearableRecords,
   clearedBy,
+  done,
+  failure,
   type InboxItem,
   type OfficeEvent,
   type RecordScope,
   type Result,
   recordOf,
+  type TicketStage,
 } from '@brenvik/shared-types';
 import type { CompanyLog } from '../companyLog';
 import { cleared } from './saveCompany';
@@ -40,7 +43,7 @@ export function clearRecords(
     );
     if (forget) log.forget(isGone);
   }
-  return { success: true, ...(kept > 0 && { kept }) };
+  return { ...done, ...(kept > 0 && { kept }) };
 }
 
 const taskOf = ({ agentId, projectId, task }: InboxItem) =>
@@ -58,5 +61,17 @@ function replacedReports(log: CompanyLog): string[] {
 export function clearChat(log: CompanyLog, agentId: string | null): Result {
   log.write([{ kind: 'chat.cleared', agentId }]);
   log.forget((event) => event.kind === 'crew.message' && clearedBy(event.message, agentId));
-  return { success: true };
+  return done;
 }
+
+/** Deletes the company's history. Its people and projects stay. */
+export function clearLog(log: CompanyLog): Result {
+  const { tickets } = log.office();
+  if (tickets.some(({ stage }) => !isEnded(stage))) {
+    return failure('There are tickets in progress. Stop them, then clear the history.');
+  }
+  log.write([], Object.fromEntries(log.names('ticket:').map((name) => [name, undefined])));
+  log.forget(() => true);
+  return done;
+}
+const isEnded = (stage: TicketStage) => /^(done|declined|stopped)$/.test(stage);

@@ -101,7 +101,7 @@ export function startSkills({ router }: HostCore, log: CompanyLog): Stop {
       return { ...done, skill };
     }),
     router.register(IPC.hq.removeSkill, async (_, id) => {
-      if (!skills().some((skill) => skill.id === id)) return;
+      if (!skills().some((skill) => skill.id === id)) return done;
       const roster = log.record('roster') ?? [];
       const having = roster.filter((agent) => agent.skills?.includes(id));
       log.write(
@@ -115,7 +115,8 @@ export function startSkills({ router }: HostCore, log: CompanyLog): Stop {
           ),
         },
       );
-      await rm(folderOf(log, id), { recursive: true, force: true });
+      await rm(folderOf(log, id), { recursive: true, force: true }).catch(() => {}); // nobody reads it now
+      return done;
     }),
     router.register(IPC.hq.skillsFor, async (_, { agentId, skills: asked }) => {
       const agent = log.record('roster')?.find(({ id }) => id === agentId);
