@@ -50,7 +50,8 @@ export function startAgentFiles({ router }: HostCore, log: CompanyLog): Stop {
         known.set(id, prompt);
       }
     });
-  const keep = () => writeAll().catch((error) => console.error(`[hq] ${messageOf(error)}`));
+  const keep = () =>
+    writeAll().catch((error) => isStopped || console.error(`[hq] ${messageOf(error)}`));
 
   const readBack = (ids: readonly string[]) =>
     inTurn(async () => {

@@ -11,6 +11,7 @@ import {
 import { isAgentId } from '../agentFiles';
 import type { CompanyLog, News, Records } from '../companyLog';
 import { EMPTY_COMPANY } from '../delivery';
+import { endRuns, openRuns } from '../runs';
 
 const BUILDING = new Set(['in-progress', 'changes-requested', 'qa-failed']);
 
@@ -49,21 +50,13 @@ interface Outcome {
 export function letGo(log: CompanyLog, agentId: string, by: string): Outcome | undefined {
   const agent = rosterOf(log).find(({ id }) => id === agentId);
   if (!agent) return undefined;
-  const view = log.office().agents[agentId];
-  const isAtWork = view && !/^(idle|done|failed)$/.test(view.phase);
+  const runs = openRuns(log).filter(({ id }) => id === agentId);
   const handsBack = ({ ref, stage, assignee }: OfficeTicket) =>
     ref.parentId !== undefined && assignee === agentId && BUILDING.has(stage);
   const errands = log.names('errand:').filter((name) => log.record(name)?.agentId === agentId);
   return {
     news: [
-      ...(isAtWork
-        ? [
-            {
-              ...({ kind: 'run.phase', agentId, runId: view.runId, phase: 'failed' } as const),
-              detail: `Interrupted: ${agent.name} left the company`,
-            },
-          ]
-        : []),
+      ...endRuns(runs, `Interrupted: ${agent.name} left the company`),
       ...log
         .office()
         .tickets.filter(handsBack)
