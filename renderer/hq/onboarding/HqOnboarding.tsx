@@ -80,51 +80,51 @@ export function HqOnboarding({ company }: { company: HqCompany }) {
         </p>
       </header>
       <div className="card">
-      <LookStudio
-        steps
-        value={look}
-        onChange={setLook}
-        tabs={[
-          {
-            id: 'details',
-            label: 'Details',
-            blocker: name ? undefined : 'Give your assistant a name.',
-            content: (
-              <>
-                <TextField
-                  label="Company name"
-                  placeholder={DEFAULT_COMPANY.name}
-                  value={companyName}
-                  onChange={setCompanyName}
-                />
-                <TextField
-                  label="Assistant's name"
-                  value={assistantName}
-                  onChange={setAssistantName}
-                />
-              </>
-            ),
-          },
-          {
-            id: 'model',
-            label: 'Model',
-            blocker: main ? undefined : 'Pick a model.',
-            content: (
-              <ModelChainEditor value={chain} onChange={setChain} requires={ASSISTANT_REQUIRES} />
-            ),
-          },
-        ]}
-        footer={
-          <Button
-            kind="primary"
-            busy={isHiring && 'Hiring…'}
-            unavailable={!name ? 'Give your assistant a name.' : !main && 'Pick a model.'}
-            onClick={hire}
-          >
-            {name ? `Hire ${name}` : 'Hire the assistant'}
-          </Button>
-        }
-      />
+        <LookStudio
+          steps
+          value={look}
+          onChange={setLook}
+          tabs={[
+            {
+              id: 'details',
+              label: 'Details',
+              blocker: name ? undefined : 'Give your assistant a name.',
+              content: (
+                <>
+                  <TextField
+                    label="Company name"
+                    placeholder={DEFAULT_COMPANY.name}
+                    value={companyName}
+                    onChange={setCompanyName}
+                  />
+                  <TextField
+                    label="Assistant's name"
+                    value={assistantName}
+                    onChange={setAssistantName}
+                  />
+                </>
+              ),
+            },
+            {
+              id: 'model',
+              label: 'Model',
+              blocker: main ? undefined : 'Pick a model.',
+              content: (
+                <ModelChainEditor value={chain} onChange={setChain} requires={ASSISTANT_REQUIRES} />
+              ),
+            },
+          ]}
+          footer={
+            <Button
+              kind="primary"
+              busy={isHiring && 'Hiring…'}
+              unavailable={!name ? 'Give your assistant a name.' : !main && 'Pick a model.'}
+              onClick={hire}
+            >
+              {name ? `Hire ${name}` : 'Hire the assistant'}
+            </Button>
+          }
+        />
       </div>
     </div>
   );

@@ -1,10 +1,9 @@
-import {
-  isResting,
-  type OfficeAgentView,
-  type OfficeState,
-  type OfficeTicket,
-  type ProjectGrant,
-  type StaffAgent,
+import type {
+  OfficeAgentView,
+  OfficeState,
+  OfficeTicket,
+  ProjectGrant,
+  StaffAgent,
 } from '@brenvik/shared-types';
 import { FINISHED_STAGES } from '../store/stages';
 
@@ -32,9 +31,7 @@ export function projectFacts(
   today: number,
 ) {
   return {
-    working: Object.values(agents).filter(
-      (view) => view.projectId === projectId && isAtWork(view),
-    ),
+    working: Object.values(agents).filter((view) => view.projectId === projectId && isAtWork(view)),
     spentUsd: usage.reduce(
       (sum, entry) => (entry.projectId === projectId && entry.ts >= today ? sum + entry.usd : sum),
       0,

@@ -21,7 +21,7 @@ export function HqToolbar({ isSetUp }: { isSetUp: boolean }) {
       <h2 className="cut">{name}</h2>
       <span className="label cut">{numbers}</span>
       <span className="hq-toolbar-gap" />
-      <Button small kind="quiet" unavailable={notYetText('The list of all actions')}>
+      <Button small kind="quiet" data-later unavailable={notYetText('The list of all actions')}>
         Actions
       </Button>
       <Tooltip label="Stops every trigger and run until resumed">
@@ -40,7 +40,7 @@ export function HqToolbar({ isSetUp }: { isSetUp: boolean }) {
           Board <Keys>⌘J</Keys>
         </Button>
       </Tooltip>
-      <Button small kind="quiet" unavailable={notYetText('The wall of terminals')}>
+      <Button small kind="quiet" data-later unavailable={notYetText('The wall of terminals')}>
         Terminals
       </Button>
       <Tooltip label="What the team says and does, as it happens">

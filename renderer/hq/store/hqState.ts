@@ -129,11 +129,8 @@ export function storeFlag(flag: StoredFlag, isOn: boolean): boolean {
   return isOn;
 }
 
-function readStage(): HqStage {
-  const stored = readStorage(STAGE_KEY);
-  if (stored === 'floor' || stored === 'board') return stored;
-  return readStorage('brenvik-hq-board') === '1' ? 'board' : 'floor';
-}
+/** The board comes first while there is no floor to see. */
+const readStage = (): HqStage => (readStorage(STAGE_KEY) === 'floor' ? 'floor' : 'board');
 export function storeStage(stage: HqStage): HqStage {
   writeStorage(STAGE_KEY, stage);
   return stage;
