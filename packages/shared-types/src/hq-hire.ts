@@ -229,8 +229,10 @@ export function hiredAgent(role: HireRole, hire: Hire, at: number): StaffAgent {
   const track = position === 'developer' ? hire.track : undefined;
   const skill = (hire.skill ?? role.skill)?.trim().slice(0, 60);
   const knowledge = hire.knowledge?.trim();
+  // The id becomes a file name.
+  const slug = name.toLowerCase().replace(/[^a-z0-9]+/g, '-');
   return {
-    id: `${name.toLowerCase().replace(/[^a-z0-9]+/g, '-')}-${at.toString(36)}`,
+    id: `${slug.slice(0, 60)}-${at.toString(36)}`,
     name,
     role: (hire.title ?? role.title).trim() || 'Custom agent',
     ...{ position, department, hue, description: role.line, template: role.id },

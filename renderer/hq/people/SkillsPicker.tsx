@@ -1,5 +1,5 @@
 import { type CustomSkill, SKILL_CATALOG } from '@brenvik/shared-types';
-import { useId, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import { ask } from '../../app/ask';
 import { bridge } from '../../app/bridge';
 import { IconButton } from '../../app/controls/IconButton';
@@ -40,7 +40,12 @@ export function SkillsPicker({ value, onChange, defaults, usage }: SkillsPickerP
   ];
   const forRole = entries.filter(({ id }) => defaults.includes(id));
   const others = entries.filter(({ id }) => !defaults.includes(id));
-  const without = (id: string) => value.filter((other) => other !== id);
+  // The host takes a while to add and remove skills, and the user goes on choosing.
+  const latest = useRef(value);
+  useEffect(() => {
+    latest.current = value;
+  });
+  const without = (id: string) => latest.current.filter((other) => other !== id);
 
   async function removeFromCompany({ id, name }: SkillEntry) {
     const answer = await ask(bridge.hq?.removeSkill?.(id), `Could not remove ${name}.`);
@@ -84,7 +89,7 @@ export function SkillsPicker({ value, onChange, defaults, usage }: SkillsPickerP
         updates={skills}
         onAdded={(id) => {
           reload();
-          if (!value.includes(id)) onChange([...value, id]);
+          onChange([...without(id), id]);
         }}
       />
     </div>
