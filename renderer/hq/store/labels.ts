@@ -78,3 +78,21 @@ export function hasWord(text: string | undefined, word: string): boolean {
   const literal = word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
   return new RegExp(`(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])`, 'u').test(text ?? '');
 }
+
+/** The first look at a text in Markdown, in one line and without its signs. */
+export const plainLine = (text: string): string =>
+  text
+    .replace(/\*\*|__|`/g, '')
+    .replace(/^(#+\s*|>\s*)+/gm, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+
+export const truncateText = (text: string, length = 90): string =>
+  text.length > length ? `${text.slice(0, length - 1)}…` : text;
+
+/** "example.com/tides" of a whole address. Empty when it is none. */
+export function urlHostPath(address: string | undefined): string {
+  const url = address ? URL.parse(address) : null;
+  if (!url) return '';
+  return url.host + (url.pathname === '/' ? '' : url.pathname);
+}

@@ -1,0 +1,78 @@
+import type {
+  AgentPhase,
+  InboxItem,
+  OfficeState,
+  OfficeTicket,
+  TicketStage,
+} from '@brenvik/shared-types';
+import { readStoredJson, writeStorage } from '../../app/storage';
+import { type BoardColumnId, inboxTicketId } from './stages';
+
+/** Whoever owns a ticket and is in one of these works on it. */
+export const AGENT_WORKING_PHASES: ReadonlySet<AgentPhase> = new Set([
+  'thinking',
+  'reading',
+  'editing',
+  'running-cmd',
+  'waking',
+]);
+
+/** The columns of the work in progress. Finished tickets are in none. */
+export const WORK_STRIP_COLUMNS: readonly {
+  readonly id: BoardColumnId;
+  readonly label: string;
+  readonly stages: readonly TicketStage[];
+}[] = [
+  { id: 'you', label: 'Your approval', stages: ['awaiting-approval'] },
+  { id: 'plan', label: 'Planning', stages: ['intake', 'planning'] },
+  { id: 'ready', label: 'Ready', stages: ['ready'] },
+  { id: 'build', label: 'Building', stages: ['in-progress', 'changes-requested', 'qa-failed'] },
+  { id: 'review', label: 'Review', stages: ['in-review'] },
+  { id: 'qa', label: 'QA', stages: ['in-qa'] },
+];
+
+/** The project of an inbox item: that of its ticket, else the one where its agent works. */
+export function waitingItemProject(
+  { id, agentId }: Pick<InboxItem, 'id' | 'agentId'>,
+  { tickets, agents }: Pick<OfficeState, 'tickets' | 'agents'>,
+): string | undefined {
+  const ticketId = inboxTicketId(id);
+  const ticket = tickets.find(({ ref }) => ref.id === ticketId);
+  const sender = agents[agentId];
+  return ticket?.ref.projectId || sender?.projectId || sender?.engaged;
+}
+
+export const userSpokeLast = ({ history }: Pick<OfficeTicket, 'history'>) =>
+  history.at(-1)?.actor === 'user';
+
+/** Whose turn it is. Nobody has a ticket that is being planned, or that waits for the user. */
+export function ticketOwner({
+  stage,
+  assignee,
+  reviewer,
+  tester,
+}: Pick<OfficeTicket, 'stage' | 'assignee' | 'reviewer' | 'tester'>): string | undefined {
+  switch (stage) {
+    case 'in-review':
+      return reviewer;
+    case 'in-qa':
+      return tester;
+    case 'intake':
+    case 'planning':
+    case 'awaiting-approval':
+      return undefined;
+    default:
+      return assignee;
+  }
+}
+
+const HIDDEN_KEY = 'hq.hiddenStopped';
+const MOST_HIDDEN = 500;
+
+/** Stopped tickets that the user does not want to be reminded of. */
+export function loadHiddenStopped(): ReadonlySet<string> {
+  const stored = readStoredJson(HIDDEN_KEY);
+  return new Set(Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []);
+}
+export const saveHiddenStopped = (ticketIds: readonly string[]) =>
+  writeStorage(HIDDEN_KEY, JSON.stringify(ticketIds.slice(-MOST_HIDDEN)));
