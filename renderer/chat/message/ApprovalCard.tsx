@@ -11,9 +11,9 @@ import type { FileDiffState } from '../../files/review/fileDiff';
 import { InlineDiff } from '../../files/review/InlineDiff';
 import type { ChatMessageRecord } from '../chatMessage';
 import './ApprovalCard.css';
+import { reviewContent, reviewPatch } from '../../files/review/reviewPatch';
 import { FilePath } from './FilePath';
 import type { ApprovalCardProps } from './props';
-import { reviewContent, reviewPatch } from './reviewPatch';
 
 /** A change waits for the user's word. Each message gets a card of its own, so a new one starts with all files. */
 export function ApprovalCard(props: ApprovalCardProps) {

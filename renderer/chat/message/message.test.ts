@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { reviewPatch } from '../../files/review/reviewPatch';
 import { patchLinesByFile } from './changes';
 import { editDiffRows, editDiffStats } from './editDiff';
-import { reviewPatch } from './reviewPatch';
 import { subagentLabel } from './subagents';
 import { relativeToRoot, resultVerdict, toolLabel } from './traceText';
 import { turnStory } from './turnStory';

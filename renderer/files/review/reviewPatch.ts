@@ -1,6 +1,6 @@
 import { counted } from '../../app/format';
-import type { FileDiffState } from '../../files/review/fileDiff';
-import { type DiffRow, hasLineChanges, parseUnifiedDiff } from '../../files/review/unifiedDiff';
+import type { FileDiffState } from './fileDiff';
+import { type DiffRow, hasLineChanges, parseUnifiedDiff } from './unifiedDiff';
 
 const CONTEXT_LINES = 3;
 

@@ -1,0 +1,42 @@
+import type { InboxItem } from '@brenvik/shared-types';
+import { Button } from '../../app/controls/Button';
+import { hqActions } from '../store/hqActions';
+import './followUps.css';
+
+/** Files the task of an item once more. Only work for a project has one. */
+export const DoItAgainButton = ({ item: { projectId, task } }: { item: InboxItem }) =>
+  projectId && task ? (
+    <Button
+      onClick={() =>
+        hqActions.openTicket(projectId, { title: task.title, description: task.description })
+      }
+    >
+      Do it again
+    </Button>
+  ) : null;
+
+interface IdeaListProps {
+  ideas: NonNullable<InboxItem['ideas']>;
+  projectId: string;
+}
+
+/** Each idea can become a ticket. */
+export const IdeaList = ({ ideas, projectId }: IdeaListProps) => (
+  <ul className="idea-list" aria-label="Ideas">
+    {ideas.map(({ id, title, detail }) => (
+      <li key={id}>
+        <div>
+          <b>{title}</b>
+          <p className="soft">{detail}</p>
+        </div>
+        <Button
+          small
+          aria-label={`Do this: ${title}`}
+          onClick={() => hqActions.openTicket(projectId, { title, description: detail })}
+        >
+          Do this
+        </Button>
+      </li>
+    ))}
+  </ul>
+);
