@@ -22,6 +22,10 @@ export interface AgentRights {
   readonly isTrusted?: true;
   /** Whether commands in the sandbox reach the network. */
   readonly network: boolean;
+  /** Commands in the sandbox reach package registries, also without the network. */
+  readonly registries?: true;
+  /** The agent may search and read web pages, also where its commands have no network. */
+  readonly web?: true;
   /**
    * False for a model that only writes a text. It gets no tools, but for Codex, which always has those for reading. The
    * provider keeps no conversation.
@@ -84,6 +88,8 @@ export interface AgentOrder {
   readonly messages: readonly HistoryMessage[];
   /** The provider's own conversation. When it is unknown there, the agent starts again with all messages. */
   readonly resume?: string;
+  /** What that conversation has cost before. Some providers tell only its sum. */
+  readonly resumedUsd?: number;
   readonly instructions?: string;
   /** What the agent should know from the start. The provider's own conversation keeps it. */
   readonly knowledge?: string;
@@ -91,6 +97,11 @@ export interface AgentOrder {
   readonly toolServer?: ToolServer;
   readonly may: AgentRights;
   readonly ask: (question: ToolQuestion) => Promise<boolean>;
+  /**
+   * Nobody watches this agent. So its program reads no settings of the user or the project, which could allow commands
+   * outside of the sandbox, or start other programs.
+   */
+  readonly isUnattended?: true;
   /** Stops the work. It has ended when no process is left that could still write. */
   readonly signal: AbortSignal;
 }
@@ -106,6 +117,8 @@ export type AgentEvent =
       readonly promptTokens: number;
       readonly inputTokens: number;
       readonly outputTokens: number;
+      /** What the provider says that it costs, since the last such event. Most do not tell. */
+      readonly costUsd?: number;
       /** The length of that prompt, where we have written all of it. */
       readonly promptChars?: number;
     }

@@ -42,6 +42,7 @@ export async function mayAct(
     if (inside.length > 0 && inside.every(Boolean)) return ALLOWED;
     if (may.run === 'never') return refused(`You may only change files inside ${folder}.`);
   } else {
+    if (action.kind === 'network' && may.web) return ALLOWED;
     if (may.run === 'never') return refused('You may not run commands or use this tool here.');
     if (may.run === 'freely' && (action.kind === 'network' ? may.network : action.isSandboxed)) {
       return ALLOWED;

@@ -1,5 +1,5 @@
 import { messageOf, type Stop } from '@brenvik/shared-types';
-import { NotNow } from './askAgent';
+import { NeedsUser, NotNow } from './askAgent';
 import type { CompanyLog, News } from './companyLog';
 import { type Records, recordAs } from './records';
 import { endRuns, newRunId, openRuns } from './runs';
@@ -184,7 +184,8 @@ export function startEngine(
       waiting.set(due.id, error.until);
       keepTries(due, { ...tries, waitsSince });
     } else {
-      const pause = error instanceof NotNow ? undefined : retryMs[tries.failed];
+      const isHopeless = error instanceof NotNow || error instanceof NeedsUser;
+      const pause = isHopeless ? undefined : retryMs[tries.failed];
       if (pause === undefined) {
         finish(due, due.giveUp(reason));
         return;

@@ -1,6 +1,7 @@
 import type { CustomSkill, HqCompany, StaffAgent } from '@brenvik/shared-types';
 import type { Tries } from './engine';
 import type { Errand } from './errands';
+import type { MonthUsage } from './pool';
 import type { Exchange } from './questions';
 import type { TicketFile } from './ticketFile';
 
@@ -15,6 +16,8 @@ export interface CompanyRecords {
   readonly skills: readonly CustomSkill[];
   /** A deleted ticket's key never comes again. */
   readonly lastTicket: number;
+  /** What the providers did for the company this month. */
+  readonly usage: MonthUsage;
   readonly [ticket: `ticket:${string}`]: TicketFile;
   readonly [errand: `errand:${string}`]: Errand;
   /** By the id of the ticket or errand whose agent asks. */

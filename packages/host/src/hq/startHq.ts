@@ -6,14 +6,17 @@ import { openCompanyLog } from './companyLog';
 import { startDelivery } from './delivery';
 import { type DueSource, startEngine } from './engine';
 import { startSkills } from './skills/startSkills';
+import { startTurns } from './startTurns';
 
 /** The company of agents. */
 export function startHq(core: HostCore): Stop {
   const log = openCompanyLog(core.stateDir);
+  const turns = startTurns(core, log);
   /** All work of the company comes from these. */
   const sources: readonly DueSource[] = [];
   return stopAll([
     log.close,
+    turns.stop,
     startDelivery(core, log),
     startStaff(core, log, () => []),
     startAgentFiles(core, log),

@@ -10,7 +10,10 @@
 //   fail              ends with an error: "fail signed out", "fail limit", "fail connection"
 //   slow, fast, hang  how it writes; "hang" says a word and then nothing more
 //
-// Words can be put together: "think, look, edit notes.md and run ls, slow".
+// Words can be put together: "think, look, edit notes.md and run ls, slow". People of the company have words of their
+// own, which companyModel.mjs lists.
+
+import { answerCompany } from './companyModel.mjs';
 
 const FAILURES = [
   [/signed? ?out|sign-in|key/, { status: 401, error: { message: 'Invalid API key.' } }],
@@ -129,7 +132,10 @@ function stepsFor(request) {
 }
 
 /** The next answer to a request of OpenAI's chat interface. It keeps no state: the messages tell how far it is. */
-export function answerChat({ messages = [], tools = [] }) {
+export function answerChat(body) {
+  const { messages = [], tools = [] } = body;
+  const ofCompany = answerCompany(body);
+  if (ofCompany) return ofCompany;
   const last = messages.findLastIndex(({ role }) => role === 'user');
   const system = textOf(messages.find(({ role }) => role === 'system')?.content);
   const message = textOf(messages[last]?.content);

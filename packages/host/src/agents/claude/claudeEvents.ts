@@ -115,6 +115,12 @@ export function createClaudeEvents(folder: string) {
   return {
     /** Whether a command or a sub-agent is at work, which prints nothing for a long time. */
     isWorking: () => calls.size > 0,
+    /** The program tells what the whole conversation has cost. */
+    cost({ total_cost_usd: total }: Message, before = 0): AgentEvent[] {
+      const costUsd = numberOf(total) - before;
+      if (costUsd <= 0) return [];
+      return [{ kind: 'usage', promptTokens, inputTokens: 0, outputTokens: 0, costUsd }];
+    },
     read(message: Message): AgentEvent[] {
       const parent = message.parent_tool_use_id;
       const { content, id, usage: spent, model } = recordOf(message.message);

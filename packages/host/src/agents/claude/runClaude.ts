@@ -23,13 +23,15 @@ const MOST_REFUSALS = 3;
 const UNKNOWN_SESSION = 'unknown-session';
 
 /** The mode for edits also deletes files without a question, so all questions are answered here. */
-function toolArguments({ edit, run, read }: AgentRights): readonly string[] {
+function toolArguments({ may, isUnattended }: AgentOrder): readonly string[] {
+  const { edit, run, read, web } = may;
   if (read === false) {
     const bare = ['--strict-mcp-config', '--setting-sources', '', '--no-session-persistence'];
     return ['--tools', '', ...bare];
   }
-  if (edit || run !== 'never') {
-    return ['--permission-mode', 'default', '--disallowedTools', UNUSED_TOOLS.join(',')];
+  if (edit || run !== 'never' || web) {
+    const own = isUnattended ? ['--setting-sources', '', '--strict-mcp-config'] : [];
+    return ['--permission-mode', 'default', '--disallowedTools', UNUSED_TOOLS.join(','), ...own];
   }
   return ['--permission-mode', 'dontAsk', '--tools', 'Read,Glob,Grep', '--strict-mcp-config'];
 }
@@ -48,7 +50,7 @@ function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
   return [
     ...['-p', '--input-format', 'stream-json', '--output-format', 'stream-json', '--verbose'],
     ...['--include-partial-messages', '--permission-prompt-tool', 'stdio'],
-    ...toolArguments(may),
+    ...toolArguments(order),
     ...(toolServer ? serverArguments(toolServer, may) : []),
     ...(modelId ? ['--model', modelId] : []),
     ...(parameters.effort ? ['--effort', String(parameters.effort)] : []),
@@ -163,6 +165,7 @@ async function* runTurn(
         if (refusals === MOST_REFUSALS) program.stop();
       } else if (type === 'result') {
         result = message;
+        yield* events.cost(message, resume === undefined ? 0 : order.resumedUsd);
         program.finish();
       }
     }

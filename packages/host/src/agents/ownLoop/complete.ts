@@ -20,6 +20,8 @@ export interface Completion {
   readonly calls: readonly ToolCall[];
   readonly promptTokens: number;
   readonly outputTokens: number;
+  /** OpenRouter tells it. */
+  readonly costUsd: number;
   /** The answer reached the limit of the model's length. */
   readonly isCut: boolean;
 }
@@ -126,6 +128,7 @@ export async function* complete(
       })),
       promptTokens: numberOf(usage.prompt_tokens),
       outputTokens: numberOf(usage.completion_tokens),
+      costUsd: numberOf(usage.cost),
       isCut: finish === 'length',
     };
   } catch {

@@ -152,9 +152,10 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
       const answer = yield* ask();
       yield* endSuggestions(answer.success && !answer.isCut);
       if (!answer.success) return answer;
-      const { text, thoughts, calls, promptTokens, outputTokens } = answer;
+      const { text, thoughts, calls, promptTokens, outputTokens, costUsd } = answer;
       yield {
         ...{ kind: 'usage', promptTokens, inputTokens: promptTokens, outputTokens },
+        ...(costUsd > 0 && { costUsd }),
         ...promptCharsOf(),
       };
       if (calls.length === 0) {

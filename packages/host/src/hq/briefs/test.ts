@@ -1,6 +1,6 @@
 import type { OfficeTicket } from '@brenvik/shared-types';
 import { answerForm } from './answer';
-import { type Brief, changeFacts, sections, TRYING, ticketFacts } from './facts';
+import { type Brief, changeFacts, quoted, sections, TRYING, ticketFacts } from './facts';
 import { needsVerdict } from './verdict';
 
 const PASSED = {
@@ -29,6 +29,7 @@ export function testBrief(ticket: OfficeTicket, whole: OfficeTicket | undefined)
     brief: sections(
       'Test this change. The folder holds the project with the change in it. Try what was asked, its edge cases, and what stands beside it and could have broken. Run the tests that concern it. A problem is told with the steps to see it, what happens and what should happen. "unverified" names what you did not try, and why. Never pass what you did not try at all.',
       ticketFacts(ticket, whole),
+      quoted('found-before', ticket.detail.qa?.note),
       changeFacts(ticket),
       answerForm(PASSED, FAILED),
     ),

@@ -1,0 +1,41 @@
+import { isSpaceRoom, type ProjectGrant, type StaffAgent } from '@brenvik/shared-types';
+import type { AgentRights } from '../agents/agentOrder';
+
+interface RightsFacts {
+  readonly agent: Pick<StaffAgent, 'mode' | 'tools' | 'position'>;
+  /** Missing for work that concerns no project. */
+  readonly grant?: Pick<ProjectGrant, 'scope' | 'kind' | 'web' | 'installs'>;
+  /** The most that the step allows. */
+  readonly step: AgentRights;
+  /** What the user said to the change that was announced. */
+  readonly userReply?: string;
+  readonly isOutsider?: true;
+}
+
+/** The assistant answers and plans. It changes no files, whatever its mode. */
+const NO_HANDS = 'assistant';
+const REFUSAL = /^\W*(no|nope|not|don['’]?t|do not|never|stop|wait|leave)\b/i;
+
+/** Someone in the mode "ask" announces a change, and makes it when the user has agreed. */
+export const mustAnnounce = ({ agent, step, userReply }: RightsFacts) =>
+  agent.mode === 'ask' && step.edit && (!userReply?.trim() || REFUSAL.test(userReply));
+
+/** The tightest of the project's scope, the person's mode and tools, and the step. */
+export function rightsFor(facts: RightsFacts): AgentRights {
+  const { agent, grant, step } = facts;
+  const has = (...names: readonly string[]) => names.some((name) => agent.tools.includes(name));
+  const mayChange = agent.position !== NO_HANDS && agent.mode !== 'plan' && has('Edit', 'Write');
+  const edit =
+    step.edit && mayChange && (grant?.scope ?? 'read') !== 'read' && !mustAnnounce(facts);
+  const mayRun = grant?.scope === 'run' && agent.position !== NO_HANDS && has('Bash');
+  // Who knows the code could tell it to any web page.
+  const hasWeb = !grant || facts.isOutsider || (isSpaceRoom(grant) && grant.web !== false);
+  return {
+    edit,
+    run: mayRun ? step.run : 'never',
+    // Package registries are all that commands may reach.
+    network: false,
+    ...(mayRun && grant?.installs && step.run !== 'never' && { registries: true as const }),
+    ...(hasWeb && has('WebSearch', 'WebFetch') && { web: true as const }),
+  };
+}
