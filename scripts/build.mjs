@@ -13,12 +13,21 @@ import { fileURLToPath } from 'node:url';
 import { alone, mustRun, root } from './run.mjs';
 
 const stampFile = join(root, 'dist', 'built.json');
-const SKIPPED = new Set(['node_modules', 'dist', '.types', 'README.md']);
+/** The models of the 3D office are made by program, and lie beside the pages. */
+const MODELS = ['hq-people', 'hq-furniture'];
+const SKIPPED = new Set(['node_modules', 'dist', '.types', 'README.md', ...MODELS]);
 const KEPT_MS = 7 * 24 * 60 * 60 * 1000;
 
-/** What is built, and the folders whose change makes it stale. */
+const KIT = 'packages/office-kit';
+
+/** What is built, and the folders whose change makes it stale. A target may need an earlier one. */
 const TARGETS = {
-  pages: { sources: ['renderer', 'packages/shared-types'], build: buildPages },
+  models: { sources: [KIT], build: buildModels },
+  pages: {
+    sources: ['renderer', 'packages/shared-types', KIT],
+    build: buildPages,
+    after: 'models',
+  },
   desktop: { sources: ['main', 'packages', 'shared'], build: buildDesktop },
   service: { sources: ['packages'], build: buildService },
 };
@@ -43,7 +52,12 @@ async function buildStale() {
   const others = Object.entries(built).filter(([name]) => !stale.includes(name));
   mkdirSync(join(root, 'dist'), { recursive: true });
   writeFileSync(stampFile, JSON.stringify(Object.fromEntries(others)));
-  await Promise.all(stale.map((name) => TARGETS[name].build()));
+  const ends = {};
+  for (const name of stale) {
+    const { after, build } = TARGETS[name];
+    ends[name] = Promise.resolve(ends[after]).then(build);
+  }
+  await Promise.all(Object.values(ends));
   writeFileSync(stampFile, JSON.stringify(states));
 }
 
@@ -95,6 +109,13 @@ function removeOld(folder) {
     const file = join(path, name);
     if (Date.now() - statSync(file).mtimeMs > KEPT_MS) rmSync(file, { recursive: true });
   }
+}
+
+async function buildModels() {
+  const folder = join(root, 'renderer/public');
+  for (const name of MODELS) rmSync(join(folder, name), { recursive: true, force: true });
+  const program = join(root, KIT, 'src/makeKit.ts');
+  await mustRun('Making the office', process.execPath, ['--import', 'tsx', program, folder]);
 }
 
 async function buildPages() {
