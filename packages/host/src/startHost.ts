@@ -54,7 +54,7 @@ const SERVICES: readonly StartService[] = [
   startPlugins,
   (core) => startChatTurns(core),
   startChatFiles,
-  startHq,
+  (core) => startHq(core),
 ];
 
 export function startServices(core: HostCore): Stop {

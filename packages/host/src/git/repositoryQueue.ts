@@ -133,3 +133,12 @@ export function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>
   };
 }
 export type RepositoryQueue = ReturnType<typeof createRepositoryQueue>;
+
+const queues = new WeakMap<HostCore['events'], RepositoryQueue>();
+
+/** The one queue of a host, for all of its services. */
+export function repositoryQueueOf(core: Pick<HostCore, 'events' | 'desktop'>): RepositoryQueue {
+  const queue = queues.get(core.events) ?? createRepositoryQueue(core);
+  queues.set(core.events, queue);
+  return queue;
+}

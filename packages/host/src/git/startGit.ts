@@ -3,7 +3,7 @@ import type { HostCore } from '../hostCore';
 import { startScm } from '../scm/startScm';
 import { startChatWorktrees } from '../snapshots/startChatWorktrees';
 import { createGitNetwork } from './gitNetwork';
-import { createRepositoryQueue } from './repositoryQueue';
+import { repositoryQueueOf } from './repositoryQueue';
 import { changeGit, outcomeOf, runGit } from './runGit';
 import { startGitBranches } from './startGitBranches';
 import { startGitCommits } from './startGitCommits';
@@ -25,7 +25,7 @@ async function initialise(dirPath: string) {
 }
 
 export function startGit(core: HostCore): Stop {
-  const queue = createRepositoryQueue(core);
+  const queue = repositoryQueueOf(core);
   const services = [
     ...[startGitStaging, startGitCommits, startGitMerging, startGitBranches, startGitStashes],
     ...[

@@ -1,26 +1,40 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { startStaff } from './acts/startStaff';
+import { decideTicket, endingOf, startTickets } from './acts/tickets';
 import { startAgentFiles } from './agentFiles';
-import { openCompanyLog } from './companyLog';
+import type { AskAgent } from './askAgent';
+import { type CompanyLog, openCompanyLog } from './companyLog';
 import { startDelivery } from './delivery';
-import { type DueSource, startEngine } from './engine';
+import { type DueSource, type EngineOptions, startEngine } from './engine';
+import { startInbox } from './inbox';
+import { createRoad } from './road';
 import { startSkills } from './skills/startSkills';
 import { startTurns } from './startTurns';
 
+/** What tests put in place of models. */
+export interface HqOptions {
+  readonly people?: (log: CompanyLog) => AskAgent;
+  readonly engine?: EngineOptions;
+}
+
 /** The company of agents. */
-export function startHq(core: HostCore): Stop {
+export function startHq(core: HostCore, { people, engine }: HqOptions = {}): Stop {
   const log = openCompanyLog(core.stateDir);
   const turns = startTurns(core, log);
+  const ask = people?.(log) ?? turns.askAgent;
+  const company = { core, log, ask, limits: turns.budgets };
   /** All work of the company comes from these. */
-  const sources: readonly DueSource[] = [];
+  const sources: readonly DueSource[] = [createRoad(company)];
   return stopAll([
     log.close,
     turns.stop,
     startDelivery(core, log),
-    startStaff(core, log, () => []),
+    startStaff(core, log, (ticket) => endingOf(log, ticket).news),
     startAgentFiles(core, log),
     startSkills(core, log),
-    startEngine(log, sources).stop,
+    startTickets(core, log),
+    startInbox(core, log, [decideTicket(log)]),
+    startEngine(log, sources, engine).stop,
   ]);
 }

@@ -20,11 +20,11 @@ export interface Store {
 }
 
 /** Tools fetch or build these, also where no ".gitignore" says so. */
-const FETCHED = 'node_modules/\n.venv/\n__pycache__/\n.hg/\n.svn/\n.DS_Store\n';
+export const FETCHED = 'node_modules/\n.venv/\n__pycache__/\n.hg/\n.svn/\n.DS_Store\n';
 export const excludesOf = ({ gitDir }: Store) => join(gitDir, 'info/exclude');
 
 /** Without these, git would change line ends, expand "$Id$" or run the filters that the folder's attributes name. */
-const BYTES_STAY_BYTES =
+export const BYTES_STAY_BYTES =
   '* -text -eol -crlf -ident -filter !working-tree-encoding !diff -merge -export-subst\n';
 
 const SETTINGS: readonly Setting[] = [

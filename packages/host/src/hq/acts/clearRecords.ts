@@ -36,11 +36,8 @@ export function clearRecords(
       const record = recordOf(event);
       return record?.scope === scope && clearable.has(record.id);
     };
-    const files = [...clearable].map((id) => [`ticket:${id}`, undefined]);
-    log.write(
-      cleared(scope, [...clearable], forget),
-      forget && scope === 'tickets' ? Object.fromEntries(files) : {},
-    );
+    // The ticket's own record stays until its branch and its folder are gone.
+    log.write(cleared(scope, [...clearable], forget));
     if (forget) log.forget(isGone);
   }
   return { ...done, ...(kept > 0 && { kept }) };
@@ -70,7 +67,6 @@ export function clearLog(log: CompanyLog): Result {
   if (tickets.some(({ stage }) => !isEnded(stage))) {
     return failure('There are tickets in progress. Stop them, then clear the history.');
   }
-  log.write([], Object.fromEntries(log.names('ticket:').map((name) => [name, undefined])));
   log.forget(() => true);
   return done;
 }
