@@ -1,7 +1,8 @@
 import { useId } from 'react';
 import { Segmented } from '../../app/controls/Segmented';
 import { Switch } from '../../app/controls/Switch';
-import { defaultInstructions, type HireForm, priceTyped } from './hireForm';
+import { priceTyped } from '../controls/priceTyped';
+import { defaultInstructions, type HireForm } from './hireForm';
 import './HireInstructions.css';
 import { InstructionsEditor } from './InstructionsEditor';
 

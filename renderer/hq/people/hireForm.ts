@@ -141,6 +141,3 @@ export function agentOfHire(
 
 const NOBODY: readonly [AgentModelRef] = [{ provider: '', model: '' }];
 export const defaultSkillsOf = (form: HireForm) => defaultSkills(agentOfHire(form, NOBODY, 0));
-
-/** What is typed as a price: digits, and a comma for those who write "5,50". */
-export const priceTyped = (text: string) => text.replaceAll(',', '.').replace(/[^\d.]/g, '');

@@ -1,11 +1,11 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import { bridge } from '../../app/bridge';
+import type { CloneAnswers, CloneOutcome } from '../../app/cloneProject';
 import { Button } from '../../app/controls/Button';
 import { Dialog } from '../../app/controls/Dialog';
 import { Progress } from '../../app/controls/Progress';
 import { TextField } from '../../app/controls/TextField';
 import { isWebMode } from '../../app/webMode';
-import type { CloneAnswers, CloneOutcome } from '../projects/cloneProject';
 
 interface CloneDialogProps {
   isCloning: boolean;

@@ -2,6 +2,7 @@ import type { ProjectListChanges, SavedProject } from '@brenvik/shared-types';
 import { messageOf } from '@brenvik/shared-types/result';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { bridge } from '../../app/bridge';
+import { type CloneAnswers, type CloneOutcome, cloneProject } from '../../app/cloneProject';
 import { showToast } from '../../app/controls/Toasts';
 import {
   addProject,
@@ -11,7 +12,6 @@ import {
   refreshProjects,
   useKnownProjects,
 } from '../../app/projectList';
-import { type CloneAnswers, type CloneOutcome, cloneProject } from './cloneProject';
 import { reconcileProjectIds } from './reconcileProjectIds';
 
 /** The saved projects, and everything that the user can do with the list. */

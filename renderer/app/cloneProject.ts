@@ -1,9 +1,9 @@
 import type { GitCredential, SavedProject } from '@brenvik/shared-types';
 import { isCloneableRepoUrl, repoNameFromUrl } from '@brenvik/shared-types/git-url';
 import { messageOf } from '@brenvik/shared-types/result';
-import { bridge } from '../../app/bridge';
-import { projectAt } from '../../app/projectList';
-import { isWebMode } from '../../app/webMode';
+import { bridge } from './bridge';
+import { projectAt } from './projectList';
+import { isWebMode } from './webMode';
 
 /** What the user has already answered, for another try. */
 export interface CloneAnswers {
