@@ -78,7 +78,8 @@ export function installFakeBridge(answers: FakeAnswers = {}): FakeBridge {
     callsOf: (name) => calls.filter(([called]) => called === name).map(([, ...args]) => args),
     answer: (name, value) => known.set(name, value),
     emit: (name, ...args) => {
-      for (const listener of listeners.get(name) ?? []) listener(...args);
+      // Who subscribes because of this event does not hear it.
+      for (const listener of [...(listeners.get(name) ?? [])]) listener(...args);
     },
   };
 }

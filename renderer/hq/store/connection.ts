@@ -214,8 +214,9 @@ export const loadFullHqHistory = onceAtATime(async () => {
 
 async function readLog(eventsSince: Page, signal: AbortSignal): Promise<OfficeEvent[] | undefined> {
   const all: OfficeEvent[] = [];
-  while (all.length < getHqState().lastSeq) {
-    const { events } = await eventsSince(all.length, PAGE);
+  // What lies behind is on its way to this page, and would count as taken when it comes.
+  for (let left = getHqState().lastSeq; left > 0; left = getHqState().lastSeq - all.length) {
+    const { events } = await eventsSince(all.length, Math.min(PAGE, left));
     if (events.length === 0 || signal.aborted) return undefined;
     all.push(...events);
   }

@@ -34,9 +34,9 @@ export function resetSeen(events: readonly OfficeEvent[]): void {
   seenKeys = new Set(events.map(keyOf));
   mostHeld = Math.max(HELD_EVENTS, events.length);
 }
-/** Older events that the user asked for are kept. */
+/** Older events that the user has asked for stay, with as much room for new ones as there was at first. */
 export function holdOlder(count: number): void {
-  mostHeld += count;
+  mostHeld = getHqState().events.length + count + HELD_EVENTS;
 }
 export function markSeen(events: readonly OfficeEvent[]): void {
   for (const event of events) seenKeys.add(keyOf(event));
