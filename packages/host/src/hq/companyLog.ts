@@ -20,7 +20,7 @@ type Unstamped<Event> = Event extends unknown
 /** What happened, before the log gives it a number and a time. */
 export type News = Unstamped<OfficeEvent>;
 
-interface Written {
+export interface Written {
   readonly events: readonly OfficeEvent[];
   readonly records: readonly RecordName[];
   /** Events were deleted for good, so pages have to read the log again. */

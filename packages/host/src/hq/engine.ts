@@ -18,6 +18,8 @@ export interface Due {
   readonly subject: string;
   /** Who does it. One person does one thing at a time. A step without anyone never waits for a person. */
   readonly agentId?: string;
+  /** Only one step at a time changes the files of a folder that several tickets share. */
+  readonly folder?: string;
   /** Small steps come first: what was paused, urgent tickets, then the oldest. */
   readonly rank: number;
   /** It may be killed anywhere and begins again, so its outcome and what it notes are all that counts. */
@@ -94,11 +96,15 @@ export function startEngine(
     const ids = new Set(due.map(({ id }) => id));
     for (const { due: old, stop } of running.values()) if (!ids.has(old.id)) stop.abort();
     endForgottenRuns(ids);
-    const busy = new Set([...running.values()].map(({ due: { agentId } }) => agentId));
+    /** People and folders. */
+    const busy = new Set(
+      [...running.values()].flatMap(({ due: old }) => [old.agentId, old.folder]),
+    );
     for (const step of due) {
       if (running.has(step.subject) || (waiting.get(step.id) ?? 0) > Date.now()) continue;
-      if (step.agentId && busy.has(step.agentId)) continue;
-      busy.add(step.agentId);
+      const needs = [step.agentId, step.folder].filter((name) => name !== undefined);
+      if (needs.some((name) => busy.has(name))) continue;
+      for (const name of needs) busy.add(name);
       void take(step);
     }
   }

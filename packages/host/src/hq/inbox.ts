@@ -1,4 +1,5 @@
 import {
+  done,
   failure,
   type InboxItem,
   IPC,
@@ -14,7 +15,7 @@ export type Decision = 'applied' | 'declined';
 /** Carries out a decision and writes "inbox.decided". Undefined when the item is not one of its own. */
 export type Decide = (item: InboxItem, decision: Decision) => Result | Promise<Result> | undefined;
 
-const SUCCESS = { success: true } as const;
+const YES = /^\W*(yes|yeah|yep|ok|okay|sure)\b/i;
 
 export const decided = (itemId: string, decision: Decision): News => ({
   ...{ kind: 'inbox.decided', itemId, decision, ok: true },
@@ -62,14 +63,20 @@ export function startInbox(
       }
       if (item.kind === 'question') answer(item, '', decision);
       else log.write([decided(itemId, decision)]);
-      return SUCCESS;
+      return done;
     }),
     router.register(IPC.hq.answer, (_, { itemId, text }) => {
       const item = itemOf(itemId);
       if (item?.kind !== 'question') return failure('This question is no longer in your inbox.');
       if (log.office().decided[itemId]) return failure('You have answered this already.');
+      // The company may have asked for a permission.
+      const decision = YES.test(text) ? 'applied' : 'declined';
+      for (const decide of deciders) {
+        const outcome = decide(item, decision);
+        if (outcome) return outcome;
+      }
       answer(item, text.trim(), 'applied');
-      return SUCCESS;
+      return done;
     }),
   ]);
 }

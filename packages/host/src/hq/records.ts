@@ -1,6 +1,7 @@
-import type { CustomSkill, HqCompany, StaffAgent } from '@brenvik/shared-types';
+import type { CustomSkill, HqCompany, InboxIdea, StaffAgent } from '@brenvik/shared-types';
 import type { Tries } from './engine';
 import type { Errand } from './errands';
+import type { Offer } from './offer';
 import type { MonthUsage } from './pool';
 import type { Exchange } from './questions';
 import type { TicketFile } from './ticketFile';
@@ -18,10 +19,20 @@ export interface CompanyRecords {
   readonly lastTicket: number;
   /** What the providers did for the company this month. */
   readonly usage: MonthUsage;
+  /** Until when each schedule was looked at. */
+  readonly schedules: Readonly<Record<string, number>>;
+  /** What the company has offered by itself, and never offers again. */
+  readonly offered: readonly string[];
   readonly [ticket: `ticket:${string}`]: TicketFile;
   readonly [errand: `errand:${string}`]: Errand;
   /** By the id of the ticket or errand whose agent asks. */
   readonly [questions: `questions:${string}`]: readonly Exchange[];
+  /** By the inbox item that offers it. */
+  readonly [offer: `offer:${string}`]: Offer;
+  /** By project: what the team has thought of since its last report. */
+  readonly [ideas: `ideas:${string}`]: readonly InboxIdea[];
+  /** By project: up to which move of HEAD everyone who waits for commits has looked. */
+  readonly [commits: `commits:${string}`]: Readonly<Record<string, string>>;
   /** By the subject of a step. */
   readonly [tries: `tries:${string}`]: Tries;
   /** By provider and model: until when it is not to be had, and why. */

@@ -10,6 +10,7 @@ import { type DueSource, type EngineOptions, startEngine } from './engine';
 import { startInbox } from './inbox';
 import { createRoad } from './road';
 import { startSkills } from './skills/startSkills';
+import { createErrands } from './startErrands';
 import { startTurns } from './startTurns';
 
 /** What tests put in place of models. */
@@ -24,8 +25,9 @@ export function startHq(core: HostCore, { people, engine }: HqOptions = {}): Sto
   const turns = startTurns(core, log);
   const ask = people?.(log) ?? turns.askAgent;
   const company = { core, log, ask, limits: turns.budgets };
+  const errands = createErrands(core, log, ask, turns.budgets);
   /** All work of the company comes from these. */
-  const sources: readonly DueSource[] = [createRoad(company)];
+  const sources: readonly DueSource[] = [createRoad(company), ...errands.sources];
   return stopAll([
     log.close,
     turns.stop,
@@ -34,7 +36,8 @@ export function startHq(core: HostCore, { people, engine }: HqOptions = {}): Sto
     startAgentFiles(core, log),
     startSkills(core, log),
     startTickets(core, log),
-    startInbox(core, log, [decideTicket(log)]),
+    startInbox(core, log, [decideTicket(log), ...errands.deciders]),
+    errands.start(),
     startEngine(log, sources, engine).stop,
   ]);
 }

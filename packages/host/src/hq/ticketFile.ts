@@ -16,6 +16,24 @@ export interface TicketPlace {
   readonly wholeBranch: string;
 }
 
+/** Work in a room's folder. States are snapshots of the folder. */
+export interface RoomWork {
+  /** The step that has made the last state. */
+  readonly step?: string;
+  readonly before?: string;
+  /** Missing while a run is under way. */
+  readonly after?: string;
+  /** Before the first run of the ticket. */
+  readonly first?: string;
+  readonly reply?: string;
+  readonly approvedBy?: readonly string[];
+  readonly isAsking?: boolean;
+  /** The finished files are in the user's folders. */
+  readonly isDelivered?: boolean;
+  /** The user wants the folder as it was before this ticket. */
+  readonly isUnwanted?: boolean;
+}
+
 /** What no event tells about a ticket. */
 export interface TicketFile
   extends Partial<
@@ -36,6 +54,9 @@ export interface TicketFile
   readonly applied?: string;
   /** What was removed after its end. */
   readonly tidied?: 'tree' | 'all';
+  readonly room?: RoomWork;
+  /** What its people have learned from it: first their map of the project, then what the lead says. */
+  readonly growth?: 'mapped' | 'over';
   /** Filed by the company without a request of the user. What comes of it starts no other agent, or they would go on for ever. */
   readonly isOwnIdea?: true;
 }

@@ -4,16 +4,17 @@ import type { AgentAction, AgentTask, AskAgent } from '../hq/askAgent';
 import type { CompanyLog } from '../hq/companyLog';
 import { openRuns } from '../hq/runs';
 
-export type Role = 'planner' | 'developer' | 'reviewer' | 'tester' | 'lead';
+export type Role = 'planner' | 'developer' | 'reviewer' | 'tester' | 'lead' | 'other';
 
 const ROLES: readonly (readonly [RegExp, Role])[] = [
   [/^Plan this ticket/, 'planner'],
+  [/^Build this/, 'developer'],
   [/^Review this change/, 'reviewer'],
   [/^Test this change/, 'tester'],
   [/^All parts of this ticket/, 'lead'],
 ];
 export const roleOf = ({ brief }: AgentTask): Role =>
-  ROLES.find(([words]) => words.test(brief))?.[1] ?? 'developer';
+  ROLES.find(([words]) => words.test(brief))?.[1] ?? 'other';
 
 /** A shell script for a developer, actions for the others. Without any, everything is fine as it is. */
 export type Script = (
@@ -27,6 +28,7 @@ const USUAL: Readonly<Record<Role, readonly AgentAction[]>> = {
   reviewer: [{ type: 'verdict', verdict: 'approve', comments: ['Fine.'] }],
   tester: [{ type: 'verdict', verdict: 'pass', note: 'Tried it.' }],
   lead: [{ type: 'verdict', verdict: 'approve', comments: [] }],
+  other: [],
 };
 
 /** People who do what a test says, with real files and the events of a real run. */
@@ -44,7 +46,8 @@ export const scriptedPeople =
     await task.prepare?.();
     signal.throwIfAborted();
     const role = roleOf(task);
-    const said = await script(role, task);
+    // What happens beside the tickets is no part of these tests.
+    const said = role === 'other' ? undefined : await script(role, task);
     if (typeof said === 'string') {
       await promisify(execFile)('sh', ['-c', said], { cwd: folder, signal });
     }

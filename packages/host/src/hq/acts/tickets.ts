@@ -121,10 +121,13 @@ function setPaused(log: CompanyLog, paused: boolean): Result {
 function stopAgent(log: CompanyLog, agentId: string): Result {
   const run = openRuns(log).find(({ id }) => id === agentId);
   if (!run) return done; // it has just ended by itself
-  const step = run.runId?.replace(/\/[^/]*$/, '');
-  const ticket = find(log, (one) => stepOf(one) === step);
+  const step = run.runId?.replace(/\/[^/]*$/, '') ?? '';
+  // Some steps have several runs, which add a name of their own.
+  const isOf = (id: string) => `${step}:`.startsWith(`${id}:`);
+  const ticket = find(log, (one) => isOf(stepOf(one)));
   if (ticket) return stopTicket(log, ticket.ref.id);
-  log.write(endRuns([run], 'Interrupted by you'));
+  const errand = log.names('errand:').find((name) => isOf(name.slice('errand:'.length)));
+  log.write(endRuns([run], 'Interrupted by you'), errand && recordAs(errand, undefined));
   return done;
 }
 

@@ -1,0 +1,27 @@
+import type {
+  AgentTrigger,
+  CompanyAutonomy,
+  StaffAgent,
+  StandingDuty,
+} from '@brenvik/shared-types';
+
+type Rule = Exclude<keyof CompanyAutonomy, 'rules'>;
+export type Schedule = Extract<AgentTrigger, { kind: 'cron' }>;
+
+/** What happens when the user agrees. It is stored beside the inbox item. */
+export type Offer = (
+  | { readonly kind: 'hire'; readonly agent: StaffAgent }
+  | { readonly kind: 'let-go'; readonly agentId: string }
+  | { readonly kind: 'staff'; readonly projectId: string }
+  | {
+      readonly kind: 'duties';
+      readonly projectId: string;
+      readonly duties: readonly StandingDuty[];
+    }
+  | { readonly kind: 'schedule'; readonly agentId: string; readonly schedule: Schedule }
+  /** The company may do something without asking from now on. */
+  | { readonly kind: 'allow'; readonly rule: Rule }
+) & {
+  /** The same is not offered again for some time. */
+  readonly declinedAt?: number;
+};

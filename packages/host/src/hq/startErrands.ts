@@ -1,0 +1,54 @@
+import { type ConnectedModel, IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import type { AskAgent } from './askAgent';
+import type { CompanyLog } from './companyLog';
+import type { DueSource } from './engine';
+import { errandRoad } from './errandRoad';
+import { ideaRoad } from './findings';
+import { growthRoad } from './growth';
+import type { Decide } from './inbox';
+import { returnRoad } from './lending';
+import { decideOffer } from './offers';
+import { createRoomRoad } from './roomRoad';
+import { createRoomStates } from './roomStates';
+import { startSchedules } from './schedules';
+import { staffingRoad, startStaffing } from './staffing';
+import { startTalk } from './talk';
+import { startTriggers } from './triggers';
+
+interface Limits {
+  /** At the company's daily limit, no run begins. */
+  readonly isCompanySpent: () => boolean;
+  readonly isProjectSpent: (projectId: string) => boolean;
+}
+
+const OWN_REQUEST = { clientId: 'host', kind: 'window', userId: null } as const;
+
+/** All that the company does besides the tickets of code projects. */
+export function createErrands(core: HostCore, log: CompanyLog, askAgent: AskAgent, limits: Limits) {
+  const models = async () =>
+    (await core.router.invoke(
+      OWN_REQUEST,
+      IPC.providers.listConnectedModels,
+      [],
+    )) as readonly ConnectedModel[];
+  const tools = { askAgent, models, isSpent: limits.isCompanySpent };
+  const states = createRoomStates(core);
+  const sources: readonly DueSource[] = [
+    errandRoad(tools),
+    createRoomRoad({ ...tools, states, isProjectSpent: limits.isProjectSpent }),
+    ideaRoad,
+    returnRoad,
+    staffingRoad(models),
+    growthRoad(tools),
+  ];
+  const deciders: readonly Decide[] = [decideOffer(log, models)];
+  const start = (): Stop =>
+    stopAll([
+      startTalk(core, log),
+      startStaffing(core, log, models),
+      startSchedules(log),
+      startTriggers(core, log),
+    ]);
+  return { sources, deciders, start };
+}
