@@ -1,6 +1,7 @@
 import { Button } from '../../app/controls/Button';
 import { TextArea } from '../../app/controls/TextArea';
 import { hqActions } from '../store/hqActions';
+import './inboxForms.css';
 import { useSending } from './useSending';
 
 /** The answer to a question for which somebody's work stands still. */
@@ -27,7 +28,7 @@ export function InboxAnswerForm({ itemId }: { itemId: string }) {
           if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) void submit();
         }}
       />
-      <div className="inbox-decide">
+      <div className="inbox-buttons">
         <Button type="submit" kind="primary" disabled={!canSend} busy={isSending && 'Answering…'}>
           Answer
         </Button>

@@ -9,18 +9,19 @@ import { useEffect, useRef } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Chip } from '../../app/controls/Chip';
 import { Counts } from '../../app/controls/Counts';
-import { Notice } from '../../app/controls/Notice';
 import type { Tone } from '../../app/controls/tone';
 import { counted } from '../../app/format';
 import { isFocusLost } from '../../app/isFocusLost';
 import { Markdown } from '../../app/markdown/Markdown';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { hqActions } from '../store/hqActions';
+import './inboxForms.css';
+import { ticketOfItem } from '../store/waiting';
 import { AttachmentList } from './AttachmentList';
-import { DoItAgainButton, IdeaList } from './followUps';
+import { ConflictNotice, DoItAgainButton, IdeaList } from './followUps';
 import { InboxAnswerForm } from './InboxAnswerForm';
 import './InboxItemPage.css';
-import { decidedLabel, kindLabel, ticketOfItem, wordsOf } from './inboxItems';
+import { decidedLabel, wordsOf } from './inboxItems';
 import { PatchFiles } from './PatchFiles';
 import { ReportReplyForm } from './ReportReplyForm';
 
@@ -65,7 +66,7 @@ export function InboxItemPage(props: InboxItemPageProps) {
           {decision ? (
             <Chip tone={DECIDED_TONES[decision]}>{decidedLabel(item, decision)}</Chip>
           ) : (
-            <Chip tone={kind === 'question' ? 'warn' : undefined}>{kindLabel(item)}</Chip>
+            <Chip tone={kind === 'question' ? 'warn' : undefined}>{wordsOf(item).kind}</Chip>
           )}
           {projectName && <span className="label">{projectName}</span>}
         </p>
@@ -87,18 +88,7 @@ export function InboxItemPage(props: InboxItemPageProps) {
       {kind === 'question' && <p className="inbox-text">{item.body}</p>}
       <Decision {...{ item, decision, ticketId }} />
       {!decision && conflict !== undefined && (
-        <Notice
-          tone="warn"
-          action={
-            ticketId && (
-              <Button kind="primary" small onClick={() => hqActions.syncTicket(ticketId)}>
-                Have the team bring it up to date
-              </Button>
-            )
-          }
-        >
-          {conflict || 'The change no longer fits the project.'}
-        </Notice>
+        <ConflictNotice ticketId={ticketId} text={conflict} />
       )}
       {summary && kind !== 'question' && <p className="inbox-text">{summary}</p>}
 
@@ -139,7 +129,7 @@ function Decision({ item, decision, ticketId }: DecisionProps) {
   );
   const { yes, no } = wordsOf(item);
   return (
-    <div className="inbox-decide">
+    <div className="inbox-buttons">
       {!decision && (
         <>
           <Button kind="primary" onClick={() => void hqActions.decide(id, 'applied')}>

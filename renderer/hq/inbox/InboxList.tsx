@@ -12,7 +12,7 @@ import { VirtualRows } from '../../app/controls/VirtualRows';
 import { EmptyNote } from '../controls/EmptyNote';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { hqActions } from '../store/hqActions';
-import { decidedLabel, INBOX_KIND_LABELS, replacedReports } from './inboxItems';
+import { decidedLabel, replacedReports, wordsOf } from './inboxItems';
 
 type Decisions = Readonly<Record<string, InboxDecision>>;
 
@@ -122,7 +122,7 @@ export function InboxList(props: InboxListProps) {
       onClick: () => onOpen(item.id),
     };
     if (key !== undefined && waiting.includes(item)) {
-      const meta = [agent?.name ?? item.agentId, INBOX_KIND_LABELS[item.kind], projectName(item)];
+      const meta = [agent?.name ?? item.agentId, wordsOf(item).kind, projectName(item)];
       return (
         <Row {...common} second={meta.filter(Boolean).join(' · ')} end={<KindDot item={item} />} />
       );

@@ -8,10 +8,10 @@ import type {
 import { useLayoutEffect, useState } from 'react';
 import { hqActions } from '../store/hqActions';
 import { useHqField } from '../store/useHq';
+import { ticketOfItem } from '../store/waiting';
 import { InboxItemPage } from './InboxItemPage';
 import { InboxList } from './InboxList';
 import './InboxView.css';
-import { ticketOfItem } from './inboxItems';
 
 interface InboxViewProps {
   company: HqCompany;

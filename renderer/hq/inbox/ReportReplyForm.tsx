@@ -2,6 +2,7 @@ import type { InboxItem } from '@brenvik/shared-types';
 import { Button } from '../../app/controls/Button';
 import { TextArea } from '../../app/controls/TextArea';
 import { hqActions } from '../store/hqActions';
+import './inboxForms.css';
 import { useSending } from './useSending';
 
 interface ReportReplyFormProps {
@@ -38,7 +39,7 @@ export function ReportReplyForm({ report, compact }: ReportReplyFormProps) {
           if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) void submit();
         }}
       />
-      <div className="inbox-decide">
+      <div className="inbox-buttons">
         <Button type="submit" disabled={!canSend} busy={isSending && 'Sending…'}>
           {isFollowUp ? 'Send back to them' : 'Reply'}
         </Button>

@@ -1,5 +1,6 @@
 import type { InboxItem } from '@brenvik/shared-types';
 import { Button } from '../../app/controls/Button';
+import { Notice } from '../../app/controls/Notice';
 import { hqActions } from '../store/hqActions';
 import './followUps.css';
 
@@ -39,4 +40,26 @@ export const IdeaList = ({ ideas, projectId }: IdeaListProps) => (
       </li>
     ))}
   </ul>
+);
+
+interface ConflictNoticeProps {
+  ticketId: string | undefined;
+  text: string;
+}
+
+/** A change that no longer fits the project. The team that has made it can bring it up to date. */
+export const ConflictNotice = ({ ticketId, text }: ConflictNoticeProps) => (
+  <Notice
+    tone="warn"
+    className="conflict-notice"
+    action={
+      ticketId && (
+        <Button kind="primary" small onClick={() => hqActions.syncTicket(ticketId)}>
+          Have the team bring it up to date
+        </Button>
+      )
+    }
+  >
+    {text || 'The change no longer fits the project.'}
+  </Notice>
 );

@@ -3,18 +3,32 @@ import { expect, test } from 'vitest';
 import { decidedLabel, replacedReports, wordsOf } from './inboxItems';
 
 test.each([
-  ['inbox-hire-1', 'review', 'Hire / Decline', 'Hired', 'Not hired', true],
-  ['inbox-fire-1', 'review', 'Let go / Keep', 'Let go', 'Kept', true],
-  ['inbox-staff-1', 'review', 'Staff it / Not now', 'Staffed', 'Not staffed', true],
-  ['inbox-duties-1', 'review', 'Set them up / Not now', 'Set up', 'Not set up', undefined],
-  ['inbox-t-1', 'patch', 'Apply / Decline', 'Applied', 'Declined', true],
-  ['inbox-auto-1', 'report', 'Mark read / Dismiss', 'Read', 'Dismissed', undefined],
-  ['inbox-auto-2', 'question', 'Answer / Let them decide', 'Answered', 'Not answered', undefined],
-] as const)('%s (%s) offers "%s"', (id, kind, buttons, applied, declined, isWeighty) => {
+  ['inbox-hire-1', 'review', 'Hiring: Hire / Decline', 'Hired', 'Not hired', true],
+  ['inbox-fire-1', 'review', 'Letting go: Let go / Keep', 'Let go', 'Kept', true],
+  ['inbox-staff-1', 'review', 'Staffing: Staff it / Not now', 'Staffed', 'Not staffed', true],
+  [
+    'inbox-duties-1',
+    'review',
+    'Standing duties: Set them up / Not now',
+    'Set up',
+    'Not set up',
+    undefined,
+  ],
+  ['inbox-t-1', 'patch', 'Ready to apply: Apply / Decline', 'Applied', 'Declined', true],
+  ['inbox-auto-1', 'report', 'Report: Mark read / Dismiss', 'Read', 'Dismissed', undefined],
+  [
+    'inbox-auto-2',
+    'question',
+    'Asks you: Answer / Let them decide',
+    'Answered',
+    'Not answered',
+    undefined,
+  ],
+] as const)('%s (%s) is "%s"', (id, kind, buttons, applied, declined, isWeighty) => {
   const item = { id, kind };
   const words = wordsOf(item);
   expect([
-    `${words.yes} / ${words.no}`,
+    `${words.kind}: ${words.yes} / ${words.no}`,
     decidedLabel(item, 'applied'),
     decidedLabel(item, 'declined'),
     words.isWeighty,

@@ -1,14 +1,7 @@
-import type { InboxDecision, InboxItem, OfficeState, OfficeTicket } from '@brenvik/shared-types';
-import { inboxTicketId } from '../store/stages';
-
-export const INBOX_KIND_LABELS: Readonly<Record<InboxItem['kind'], string>> = {
-  patch: 'Ready to apply',
-  question: 'Asks you',
-  review: 'Review',
-  report: 'Report',
-};
+import type { InboxDecision, InboxItem } from '@brenvik/shared-types';
 
 interface ItemWords {
+  readonly kind: string;
   /** The buttons. */
   readonly yes: string;
   readonly no: string;
@@ -17,11 +10,14 @@ interface ItemWords {
   readonly declined: string;
   /** It changes a project or who works here, so a press of Enter in a list does not decide it. */
   readonly isWeighty?: true;
+  /** Nothing follows from it, so the user may also reply. */
+  readonly isToRead?: true;
 }
 
 /** By the beginning of the item's id. */
 const OFFERS: Readonly<Record<string, ItemWords>> = {
   'inbox-hire-': {
+    kind: 'Hiring',
     yes: 'Hire',
     no: 'Decline',
     applied: 'Hired',
@@ -29,6 +25,7 @@ const OFFERS: Readonly<Record<string, ItemWords>> = {
     isWeighty: true,
   },
   'inbox-fire-': {
+    kind: 'Letting go',
     yes: 'Let go',
     no: 'Keep',
     applied: 'Let go',
@@ -36,6 +33,7 @@ const OFFERS: Readonly<Record<string, ItemWords>> = {
     isWeighty: true,
   },
   'inbox-staff-': {
+    kind: 'Staffing',
     yes: 'Staff it',
     no: 'Not now',
     applied: 'Staffed',
@@ -43,20 +41,23 @@ const OFFERS: Readonly<Record<string, ItemWords>> = {
     isWeighty: true,
   },
   'inbox-duties-': {
+    kind: 'Standing duties',
     yes: 'Set them up',
     no: 'Not now',
     applied: 'Set up',
     declined: 'Not set up',
   },
 };
-const TO_READ: ItemWords = {
+const TO_READ = {
   yes: 'Mark read',
   no: 'Dismiss',
   applied: 'Read',
   declined: 'Dismissed',
-};
+  isToRead: true,
+} as const;
 const BY_KIND: Readonly<Record<InboxItem['kind'], ItemWords>> = {
   patch: {
+    kind: 'Ready to apply',
     yes: 'Apply',
     no: 'Decline',
     applied: 'Applied',
@@ -64,13 +65,14 @@ const BY_KIND: Readonly<Record<InboxItem['kind'], ItemWords>> = {
     isWeighty: true,
   },
   question: {
+    kind: 'Asks you',
     yes: 'Answer',
     no: 'Let them decide',
     applied: 'Answered',
     declined: 'Not answered',
   },
-  review: TO_READ,
-  report: TO_READ,
+  review: { kind: 'Review', ...TO_READ },
+  report: { kind: 'Report', ...TO_READ },
 };
 
 type Kind = Pick<InboxItem, 'id' | 'kind'>;
@@ -80,12 +82,6 @@ export function wordsOf({ id, kind }: Kind): ItemWords {
   const offer = Object.keys(OFFERS).find((prefix) => id.startsWith(prefix));
   return (offer && OFFERS[offer]) || BY_KIND[kind];
 }
-/** An offer of the assistant, which is neither read nor answered. */
-export const isOffer = ({ id }: Kind) =>
-  Object.keys(OFFERS).some((prefix) => id.startsWith(prefix));
-
-export const kindLabel = (item: Kind) =>
-  item.id.startsWith('inbox-hire-') ? 'Hiring' : INBOX_KIND_LABELS[item.kind];
 
 export const decidedLabel = (item: Kind, decision: InboxDecision): string =>
   decision === 'changes' ? 'Changes asked' : wordsOf(item)[decision];
@@ -105,17 +101,4 @@ export function replacedReports(
     met.add(key);
   }
   return replaced;
-}
-
-type Tickets = OfficeState['tickets'];
-const idsOfLists = new WeakMap<Tickets, ReadonlyMap<string, OfficeTicket>>();
-
-/** The ticket whose change or report an item is. Many items are asked for at once, so a list is read only once. */
-export function ticketOfItem(tickets: Tickets, itemId: string): OfficeTicket | undefined {
-  const ticketId = inboxTicketId(itemId);
-  if (ticketId === null) return undefined;
-  const byId =
-    idsOfLists.get(tickets) ?? new Map(tickets.map((ticket) => [ticket.ref.id, ticket] as const));
-  idsOfLists.set(tickets, byId);
-  return byId.get(ticketId);
 }

@@ -31,13 +31,25 @@ export const WORK_STRIP_COLUMNS: readonly {
   { id: 'qa', label: 'QA', stages: ['in-qa'] },
 ];
 
+type Tickets = OfficeState['tickets'];
+const idsOfLists = new WeakMap<Tickets, ReadonlyMap<string, OfficeTicket>>();
+
+/** The ticket whose change or report an item is. Many items are asked for at once, so a list is read only once. */
+export function ticketOfItem(tickets: Tickets, itemId: string): OfficeTicket | undefined {
+  const ticketId = inboxTicketId(itemId);
+  if (ticketId === null) return undefined;
+  const byId =
+    idsOfLists.get(tickets) ?? new Map(tickets.map((ticket) => [ticket.ref.id, ticket] as const));
+  idsOfLists.set(tickets, byId);
+  return byId.get(ticketId);
+}
+
 /** The project of an inbox item: that of its ticket, else the one where its agent works. */
 export function waitingItemProject(
   { id, agentId }: Pick<InboxItem, 'id' | 'agentId'>,
   { tickets, agents }: Pick<OfficeState, 'tickets' | 'agents'>,
 ): string | undefined {
-  const ticketId = inboxTicketId(id);
-  const ticket = tickets.find(({ ref }) => ref.id === ticketId);
+  const ticket = ticketOfItem(tickets, id);
   const sender = agents[agentId];
   return ticket?.ref.projectId || sender?.projectId || sender?.engaged;
 }

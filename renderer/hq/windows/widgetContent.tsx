@@ -10,6 +10,7 @@ import { Chip } from '../../app/controls/Chip';
 import { IconButton } from '../../app/controls/IconButton';
 import { notYet } from '../../app/features/notYet';
 import { tildePath } from '../../app/format';
+import { loadOnUse } from '../../app/loadOnUse';
 import { useHomeFolder } from '../../app/useHomeFolder';
 import { AgentPortrait } from '../controls/AgentPortrait';
 import { statusKindOf } from '../controls/agentStatusKind';
@@ -60,7 +61,9 @@ const AgentPane: FunctionComponent<AgentPaneProps> = notYet('The window of an ag
 const ProjectPane: FunctionComponent<ProjectPaneProps> = notYet('The window of a project is');
 const TicketListWidget: FunctionComponent<TicketListProps> = notYet('The list of tickets is');
 const TeamChannel: FunctionComponent<TeamChannelProps> = notYet('The team chat is');
-const InboxView: FunctionComponent<InboxViewProps> = notYet('The inbox is');
+const InboxView = loadOnUse<InboxViewProps>(
+  async () => (await import('../inbox/InboxView')).InboxView,
+);
 
 const useCompany = () => useHqField((hq) => hq.company);
 const useRoster = () => useHqField((hq) => hq.roster);
