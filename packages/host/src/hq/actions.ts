@@ -15,6 +15,7 @@ import {
   textOf,
 } from '@brenvik/shared-types';
 import { fileTickets, type TicketOrder } from './acts/fileTickets';
+import { refuseTicket, sameAgain } from './acts/tickets';
 import type { AgentAction } from './askAgent';
 import type { CompanyLog } from './companyLog';
 import type { Outcome } from './engine';
@@ -24,6 +25,7 @@ import { lend } from './lending';
 import type { Offer } from './offer';
 import { carryOut, hasSchedule, makeOffer, RULES } from './offers';
 import { agentOf, companyOf, grantOf, isFree, isOpen, rosterOf, teamOf } from './people';
+import { recordAs } from './records';
 import { openRoom } from './rooms';
 
 /** Who wants something done, and on whose behalf. */
@@ -129,14 +131,29 @@ const startAgain: Act = (facts) => {
     ? log.office().tickets.find(({ ref }) => ref.id === found.ref.parentId)
     : found;
   if (!ticket) return `there is no ticket ${key}`;
-  const { id, title, description = '', projectId: home } = ticket.ref;
-  if (!isAssistant(facts) && home !== projectId) return `${key} belongs to another project`;
+  if (!isAssistant(facts) && ticket.ref.projectId !== projectId)
+    return `${key} belongs to another project`;
   if (ticket.stage !== 'stopped') return `${key} has not stopped`;
   if (ticket.startedAgainAs) return `${key} goes on as ${ticket.startedAgainAs}`;
-  const { urgent, prefer, picked, typed, direct, context } = log.record(`ticket:${id}`) ?? {};
-  const extras = { urgent, prefer, picked, typed, direct, context };
-  const { news, records } = fileTickets(log, [{ projectId: home, title, description, ...extras }]);
+  const again = sameAgain(log, ticket);
+  const refused = refuseTicket(log, again);
+  if (refused) return refused.error;
+  const { news, records } = fileTickets(log, [again]);
   return { news, records };
+};
+
+/** The states of a room's folder are kept, so each piece of work can be undone. */
+const takeBack: Act = (facts) => {
+  const { log, projectId, action } = facts;
+  const key = line(action.ticket);
+  const ticket = log.office().tickets.find(({ ref }) => ref.key === key);
+  const file = ticket && log.record(`ticket:${ticket.ref.id}`);
+  if (!ticket || !file?.room?.first) return `${key} has changed no files that could be taken back`;
+  if (!isAssistant(facts) && ticket.ref.projectId !== projectId)
+    return `${key} belongs to another room`;
+  if (isOpen(ticket) && ticket.stage !== 'awaiting-approval') return `${key} is being worked on`;
+  const room = { ...file.room, isUnwanted: true };
+  return { records: recordAs(`ticket:${ticket.ref.id}`, { ...file, room }) };
 };
 
 const hireSomeone: Act = (facts) => {
@@ -291,6 +308,21 @@ const ACTIONS: Readonly<Record<string, ActionKind>> = {
       log.office().tickets.some(({ stage }) => stage === 'stopped') &&
       (isAssistant(asker) || asker.projectId !== undefined),
     act: startAgain,
+  },
+  take_back: {
+    example: {
+      type: 'take_back',
+      ticket: 'T-7, when the user wants the files as they were before',
+    },
+    may: ({ projectId, ...asker }, log) => {
+      const grant = grantOf(log, projectId);
+      const hasRooms = companyOf(log).grants.some(isSpaceRoom);
+      return (
+        asker.isAsked &&
+        (grant ? isSpaceRoom(grant) : asker.agent.position === 'assistant' && hasRooms)
+      );
+    },
+    act: takeBack,
   },
   lend: {
     example: {

@@ -86,7 +86,8 @@ export const growthRoad =
         const news = next === 'over' && !cameBack ? praise(work, lead) : [];
         return [{ ...due, act: async () => ({ news, ...skip() }) }];
       }
-      const isHeld = log.record('paused') || (tools.isSpent() && openRuns(log, id).length === 0);
+      const isSpent = tools.isCompanySpent() || tools.isProjectSpent(projectId);
+      const isHeld = log.record('paused') || (isSpent && openRuns(log, id).length === 0);
       if (isHeld) return [];
       const act = (step: StepWork) =>
         next === 'mapped'

@@ -21,7 +21,7 @@ interface Loan {
 /** The first line of what somebody wrote. */
 export const titleFrom = (text: string) => (text.trim().split('\n', 1)[0] ?? '').slice(0, 90);
 
-/** Someone from the lounge comes over for one ticket, and goes back when it is closed. */
+/** Someone from the lounge comes over for one ticket, and goes back when it is done. */
 export function lend(log: CompanyLog, { grant, person, task, by, isOwnIdea }: Loan): Outcome {
   const { projectId } = grant;
   const agentId = person.id;
@@ -59,7 +59,7 @@ function setDesk(log: CompanyLog, grant: ProjectGrant, by: string): Outcome {
   };
 }
 
-/** Visitors whose work is closed go back to the lounge. */
+/** Visitors whose work is done go back to the lounge. */
 export const returnRoad: DueSource = (log) => {
   const { agents, tickets } = log.office();
   return Object.values(agents).flatMap(({ id: agentId, visiting: projectId }) => {
@@ -67,7 +67,8 @@ export const returnRoad: DueSource = (log) => {
     const isNeeded = tickets.some((ticket) => {
       const file = log.record(`ticket:${ticket.ref.id}`);
       const people = [ticket.assignee, file?.direct, ...(file?.prefer ?? [])];
-      return isOpen(ticket) && ticket.ref.projectId === projectId && people.includes(agentId);
+      const isAtWork = isOpen(ticket) && ticket.stage !== 'awaiting-approval';
+      return isAtWork && ticket.ref.projectId === projectId && people.includes(agentId);
     });
     if (isNeeded) return [];
     const id = `return-${agentId}-${projectId}`;

@@ -30,7 +30,6 @@ const WORKING: ReadonlySet<TicketStage> = new Set(['in-progress', 'changes-reque
 
 interface RoomTools extends ErrandTools {
   readonly states: RoomStates;
-  readonly isProjectSpent: (projectId: string) => boolean;
 }
 interface Facts {
   readonly tools: RoomTools;
@@ -110,7 +109,7 @@ function stepFor(facts: Facts): Omit<Due, 'rank'> | undefined {
     const reason = `${grant.name} has reached its daily spending limit`;
     return { ...due, id: `${id}:limit`, act: async () => stop(reason) };
   }
-  if (!isRunning && tools.isSpent()) return undefined;
+  if (!isRunning && tools.isCompanySpent()) return undefined;
   // One piece of work at a time changes the folder, or nobody could tell what came of which.
   const alone = { ...due, id: step, folder };
   if (!isMade) {

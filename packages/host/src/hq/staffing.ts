@@ -131,6 +131,8 @@ export const staffingRoad =
     const rules = autonomyOf(company);
     const now = Date.now();
 
+    const known = new Set(log.record('offered'));
+    const isKnown = (name: string) => known.has(name);
     /** Once the record says that it was thought of, it never comes again. */
     const once = (
       name: string,
@@ -138,8 +140,7 @@ export const staffingRoad =
       why: string,
       find: () => Promise<Offer | undefined>,
     ) => {
-      const known = log.record('offered') ?? [];
-      if (rule === 'deny' || known.includes(name)) return [];
+      if (rule === 'deny' || isKnown(name)) return [];
       const told = () => ({ offered: [...(log.record('offered') ?? []), name] });
       const act = async (): Promise<Outcome> => {
         const [offer, connected] = await Promise.all([find(), models()]);
@@ -159,7 +160,6 @@ export const staffingRoad =
       return [{ id: name, subject: name, rank: 0, act, giveUp: () => ({ records: told() }) }];
     };
 
-    const isBuildingTeams = assistant.mode !== 'plan';
     const projects = company.grants.flatMap((grant) => {
       const { projectId, grantedAt, duties = [] } = grant;
       const team = teamOf(log, grant);
@@ -167,14 +167,16 @@ export const staffingRoad =
       if (team.length === 0) {
         // The user is given the time to pick the people.
         const isNew = rules.staffNewProjects === 'ask' && now - grantedAt < HOUR_MS;
-        if (isReading || isNew || !isBuildingTeams) return [];
+        if (isReading || isNew) return [];
         const offer = { kind: 'staff', projectId } as const;
         const why = `Nobody works on ${grant.name} yet.`;
         return once(`staff ${projectId}`, rules.staffNewProjects, why, async () => offer);
       }
+      const isOver = isSpaceRoom(grant) || duties.length > 0 || isKnown(`duties ${projectId}`);
+      if (isOver || isReading) return [];
       // Duties follow from who is there, so the team has to be complete.
       const isGrowing = log.eventsOfKind('agent.hired', now - SETTLING_MS).length > 0;
-      if (isSpaceRoom(grant) || duties.length > 0 || isReading || isGrowing) return [];
+      if (isGrowing) return [];
       return once(
         `duties ${projectId}`,
         rules.schedule,
@@ -193,7 +195,7 @@ export const staffingRoad =
     const people = rosterOf(log).flatMap((agent) => {
       const { since = 0 } = log.office().agents[agent.id] ?? {};
       const isIdle = isFree(log, agent) && now - log.origin() - since > IDLE_MS;
-      if (!isIdle || !isBuildingTeams || wasHired(agent.id)) return [];
+      if (!isIdle || isKnown(`let-go ${agent.id}`) || wasHired(agent.id)) return [];
       const offer = { kind: 'let-go', agentId: agent.id } as const;
       const why = `${agent.name} has had no work for a month.`;
       return once(`let-go ${agent.id}`, rules.letGo, why, async () => offer);

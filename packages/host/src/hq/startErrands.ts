@@ -1,6 +1,7 @@
 import { type ConnectedModel, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import type { AskAgent } from './askAgent';
+import type { Budgets } from './budgets';
 import type { CompanyLog } from './companyLog';
 import type { DueSource } from './engine';
 import { errandRoad } from './errandRoad';
@@ -9,6 +10,7 @@ import { growthRoad } from './growth';
 import type { Decide } from './inbox';
 import { returnRoad } from './lending';
 import { decideOffer } from './offers';
+import { OWN_REQUEST } from './pool';
 import { createRoomRoad } from './roomRoad';
 import { createRoomStates } from './roomStates';
 import { startSchedules } from './schedules';
@@ -16,13 +18,7 @@ import { staffingRoad, startStaffing } from './staffing';
 import { startTalk } from './talk';
 import { startTriggers } from './triggers';
 
-interface Limits {
-  /** At the company's daily limit, no run begins. */
-  readonly isCompanySpent: () => boolean;
-  readonly isProjectSpent: (projectId: string) => boolean;
-}
-
-const OWN_REQUEST = { clientId: 'host', kind: 'window', userId: null } as const;
+type Limits = Pick<Budgets, 'isCompanySpent' | 'isProjectSpent'>;
 
 /** All that the company does besides the tickets of code projects. */
 export function createErrands(core: HostCore, log: CompanyLog, askAgent: AskAgent, limits: Limits) {
@@ -32,11 +28,12 @@ export function createErrands(core: HostCore, log: CompanyLog, askAgent: AskAgen
       IPC.providers.listConnectedModels,
       [],
     )) as readonly ConnectedModel[];
-  const tools = { askAgent, models, isSpent: limits.isCompanySpent };
+  const { isCompanySpent, isProjectSpent } = limits;
+  const tools = { askAgent, models, isCompanySpent, isProjectSpent };
   const states = createRoomStates(core);
   const sources: readonly DueSource[] = [
     errandRoad(tools),
-    createRoomRoad({ ...tools, states, isProjectSpent: limits.isProjectSpent }),
+    createRoomRoad({ ...tools, states }),
     ideaRoad,
     returnRoad,
     staffingRoad(models),

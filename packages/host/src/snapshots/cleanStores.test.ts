@@ -4,6 +4,8 @@ import type { ChatSessionRecord } from '@brenvik/shared-types';
 import { saveChatSessions } from '@brenvik/state';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
+import { openCompanyLog } from '../hq/companyLog';
+import { recordAs } from '../hq/records';
 import { cleanStores } from './cleanStores';
 import { createSnapshots } from './createSnapshots';
 
@@ -27,10 +29,14 @@ function start() {
   return { ...snapshots, stateDir, home, folder, take, contentOf };
 }
 
-test('an old snapshot stays as long as a chat or an unseen turn names it', async () => {
+test('an old snapshot stays as long as a chat, an unseen turn or a room names it', async () => {
   const { stateDir, folder, take, contentOf, read } = start();
   await take();
   const [named, partly, forgotten] = [await take('one'), await take('two'), await take('three')];
+  const ofRoom = await take('room');
+  const log = openCompanyLog(stateDir);
+  log.write([], recordAs('ticket:hq#T-1', { room: { first: ofRoom } }));
+  log.close();
   const content = await contentOf(partly);
   const messages = [{ id: '1', checkpoint: named }];
   const chat = { id: 'chat', messages, worktreePath: folder } as never as ChatSessionRecord;
@@ -47,6 +53,7 @@ test('an old snapshot stays as long as a chat or an unseen turn names it', async
   expect(await read(folder, await contentOf(named))).toMatchObject({ bytes: Buffer.from('one') });
   expect(await read(folder, content)).toMatchObject({ bytes: Buffer.from('two') });
   expect(await read(folder, await contentOf(young))).toMatchObject({ bytes: Buffer.from('four') });
+  expect(await read(folder, await contentOf(ofRoom))).toMatchObject({ bytes: Buffer.from('room') });
   expect(await contentOf(forgotten)).toContain('no longer known');
   expect(await take('one')).toBe(named);
 });

@@ -2,7 +2,7 @@ import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BASE } from './base';
 import { knownStore, type Store, storesIn } from './store';
-import { lookThroughState } from './storedNames';
+import { companyRecords, lookThroughState } from './storedNames';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** A running turn, or a page that has not saved yet, names a snapshot nowhere on the disk. */
@@ -12,9 +12,11 @@ const MANY_PACKS = 20;
 /** Removes old snapshots that nothing stored names any more. */
 export async function cleanStores(stateDir: string): Promise<void> {
   const named = new Set<string>();
-  await lookThroughState(stateDir, [], (text) => {
+  const see = (text: string) => {
     for (const [hash] of text.matchAll(/(?<![0-9a-f])[0-9a-f]{40}(?![0-9a-f])/g)) named.add(hash);
-  });
+  };
+  await lookThroughState(stateDir, [], see);
+  for (const text of companyRecords(stateDir)) see(text);
   const parent = storesIn(stateDir);
   for (const name of await readdir(parent).catch(() => [])) {
     const path = join(parent, name);

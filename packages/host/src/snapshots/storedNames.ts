@@ -1,7 +1,9 @@
+import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { errorCodeOf, storedTexts } from '@brenvik/state';
+import Database from 'better-sqlite3';
 
 /**
  * Looks through everything that is stored, or through some tables of it, and through the turns that no chat has taken
@@ -20,6 +22,18 @@ export async function lookThroughState(
   const turns = join(stateDir, 'chat-turns');
   for (const name of await readdir(turns).catch(unlessGone([]))) {
     see(await readFile(join(turns, name), 'utf8').catch(unlessGone('')));
+  }
+}
+
+/** The company keeps the earlier states of its rooms by their names. */
+export function companyRecords(stateDir: string): readonly string[] {
+  const path = join(stateDir, 'hq', 'company.db');
+  if (!existsSync(path)) return [];
+  const database = new Database(path, { readonly: true });
+  try {
+    return database.prepare('SELECT value FROM records').pluck().all().map(String);
+  } finally {
+    database.close();
   }
 }
 

@@ -1,5 +1,6 @@
 // How the scripted model answers when a person of the company asks: product manager, developer, reviewer, tester, lead,
-// or somebody in a room. It goes by the brief. Words in the title or the text of a ticket change what happens:
+// somebody in a room, or one who answers the user. It goes by the brief. Words in the title or the text of a ticket
+// change what happens:
 //
 //   parts 3              the plan has three parts
 //   edit notes.md        the developer changes this file, and "notes.md" without it
@@ -11,6 +12,14 @@
 //   hostile              the answers ask for what nobody has allowed
 //   fail, limit          the developer's model ends with an error, or has reached its limit
 //   slow, hang           the developer writes slowly, or says a word and then nothing more
+//
+// In a conversation it goes by the last message of the user:
+//
+//   ticket: Grow peas    opens a ticket with this title; "room: News" opens a room
+//   hire writer          wants to hire somebody for this role
+//   ask                  answers with a question
+//
+// A duty finds a bug and an idea, and a new project needs a developer and a tester.
 
 const textOf = (content) =>
   typeof content === 'string' ? content : (content ?? []).map((part) => part.text ?? '').join('\n');
@@ -34,6 +43,13 @@ const ROLES = [
   ['lead', 'All parts of this ticket are built'],
   ['room', 'Do this piece of work.'],
   ['look', 'Look over this piece of work'],
+  ['reply', 'The user has written to you.'],
+  ['task', 'You were called for this task.'],
+  ['crew', '"knows" is what this person should know'],
+  ['duty', '<duty>'],
+  ['findings', 'has found this in the project.'],
+  ['map', 'You have finished your first piece of work here.'],
+  ['lesson', 'has finished this work after it had come back.'],
 ];
 const marked = (brief, name) =>
   new RegExp(`<${name}>\\n([\\s\\S]*?)\\n</${name}>`).exec(brief)?.[1] ?? '';
@@ -51,6 +67,31 @@ const sentBack = (words) => ({
   comments: [words],
   note: words,
 });
+
+/** Somebody answers the user. */
+function replyTo(brief) {
+  const said =
+    marked(brief, 'conversation')
+      .split('\n\nUser: ')
+      .at(-1)
+      ?.replace(/^User: /, '') ?? '';
+  const [, title] = /ticket: *(.+)/i.exec(said) ?? [];
+  if (title)
+    return {
+      reply: `I have put "${title}" on the board.`,
+      actions: [{ type: 'open_ticket', title, text: title }],
+    };
+  const [, name] = /room: *(.+)/i.exec(said) ?? [];
+  if (name) return { reply: `"${name}" is open.`, actions: [{ type: 'open_room', name }] };
+  const [, role] = /\bhire (?:an? )?([\w-]+)/i.exec(said) ?? [];
+  if (role)
+    return {
+      reply: `We could use a ${role}.`,
+      actions: [{ type: 'hire', role, why: 'You have asked for one.' }],
+    };
+  if (/\bask\b/i.test(said)) return { reply: 'Which project do you mean?', actions: [] };
+  return { reply: `You said: **${said}**`, actions: [] };
+}
 
 /** The record at the end of each role's work. */
 function recordFor(role, { words, brief, title }) {
@@ -89,6 +130,47 @@ function recordFor(role, { words, brief, title }) {
             reply: 'The notes say what you asked for.',
             actions: [{ type: 'verdict', verdict: 'approve', comments: [] }],
           };
+    case 'reply':
+      return replyTo(brief);
+    case 'task':
+      return { reply: 'I have looked, and all is well.', actions: [] };
+    case 'crew':
+      return {
+        reply: 'Two people are enough.',
+        actions: [
+          { type: 'need', role: 'developer', focus: 'frontend-web', knows: 'Read notes.md first.' },
+          {
+            type: 'need',
+            role: 'developer',
+            focus: 'backend-api',
+            knows: 'There is no server yet.',
+          },
+          { type: 'need', role: 'qa', knows: 'Notes are read from top to bottom.' },
+        ],
+      };
+    case 'duty':
+      return {
+        reply: 'I found two things.',
+        actions: [
+          {
+            type: 'finding',
+            kind: 'bug',
+            title: 'The last note has no end',
+            text: 'edit notes.md',
+          },
+          { type: 'finding', kind: 'idea', title: 'Sort the notes', text: 'They are long.' },
+        ],
+      };
+    case 'map':
+      return {
+        reply: '',
+        actions: [{ type: 'map', text: 'notes.md: all notes\nThere are no tests', lesson: '' }],
+      };
+    case 'lesson':
+      return {
+        reply: 'Read it again first.',
+        actions: [{ type: 'lesson', text: 'Read a change once more before handing it over.' }],
+      };
     case 'look':
       return { reply: 'Ready.', actions: [{ type: 'verdict', verdict: 'approve', comments: [] }] };
     default:

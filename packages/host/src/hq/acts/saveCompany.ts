@@ -1,5 +1,4 @@
 import { mkdir } from 'node:fs/promises';
-import { join } from 'node:path';
 import {
   failure,
   type HqCompany,
@@ -14,6 +13,7 @@ import type { CompanyLog, News, Records } from '../companyLog';
 import type { createCompanyVersions } from '../companyVersions';
 import { EMPTY_COMPANY } from '../delivery';
 import { checkFolder } from '../folders';
+import { roomFolder } from '../rooms';
 
 export interface CompanyActs {
   readonly log: CompanyLog;
@@ -45,7 +45,7 @@ export async function saveCompany(
     }
   }
   for (const room of sent.grants.filter((grant) => isSpaceRoom(grant) && isNew(grant))) {
-    await mkdir(roomFolder(log, room), { recursive: true, mode: PRIVATE_FOLDER });
+    await mkdir(roomFolder(log, room.projectId), { recursive: true, mode: PRIVATE_FOLDER });
   }
 
   // From here to the write nothing else runs, so no other change comes between.
@@ -53,7 +53,7 @@ export async function saveCompany(
   const answer = versions.join(client, sent, stored);
   if (!answer.success) return answer;
   const grants = answer.company.grants.map((grant) =>
-    isSpaceRoom(grant) ? { ...grant, path: roomFolder(log, grant) } : grant,
+    isSpaceRoom(grant) ? { ...grant, path: roomFolder(log, grant.projectId) } : grant,
   );
   const company = { ...answer.company, grants };
   const opened = grants.filter((grant) => isSpaceRoom(grant) && isNew(grant));
@@ -88,9 +88,6 @@ export async function saveCompany(
   );
   return { success: true };
 }
-
-const roomFolder = (log: CompanyLog, { projectId }: ProjectGrant) =>
-  join(log.folder, 'rooms', projectId);
 
 /** A project that is taken back keeps its files. Its tickets stop, its visitors go home, and its records are put away. */
 function leave(

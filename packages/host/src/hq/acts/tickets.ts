@@ -83,10 +83,13 @@ function retryTicket(log: CompanyLog, id: string): Result {
   const ticket = find(log, ({ ref }) => ref.id === id);
   if (ticket?.stage !== 'stopped' || ticket.startedAgainAs || ticket.ref.parentId)
     return failure('Only a stopped ticket can be started again.');
-  const { title, description = '', projectId } = ticket.ref;
-  const { urgent, prefer, picked, typed, direct, context } = log.record(`ticket:${id}`) ?? {};
+  return createTicket(log, sameAgain(log, ticket));
+}
+export function sameAgain(log: CompanyLog, { ref }: OfficeTicket): NewTicket {
+  const { title, description = '', projectId } = ref;
+  const { urgent, prefer, picked, typed, direct, context } = log.record(`ticket:${ref.id}`) ?? {};
   const extras = { urgent, prefer, picked, typed, direct, context };
-  return createTicket(log, { title, description, projectId, ...extras });
+  return { title, description, projectId, ...extras };
 }
 
 const SYNC =
