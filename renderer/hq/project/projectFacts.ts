@@ -1,10 +1,12 @@
 import type {
-  OfficeAgentView,
+  HqCompany,
   OfficeState,
   OfficeTicket,
   ProjectGrant,
   StaffAgent,
 } from '@brenvik/shared-types';
+import { isActivePhase } from '../controls/agentStatusKind';
+import { boundHomeProject } from '../store/hqState';
 import { FINISHED_STAGES } from '../store/stages';
 
 type Roster = readonly StaffAgent[];
@@ -21,17 +23,16 @@ export function projectPeople(
   };
 }
 
-const isAtWork = ({ runId, phase }: OfficeAgentView) =>
-  Boolean(runId) && phase !== 'done' && phase !== 'idle';
-
 /** How a project stands. `today` is local midnight in the company's time. */
 export function projectFacts(
   { projectId }: Pick<ProjectGrant, 'projectId'>,
-  { agents, usage, inbox, tickets }: OfficeState,
+  { agents, usage, inbox, decided, tickets }: OfficeState,
   today: number,
 ) {
   return {
-    working: Object.values(agents).filter((view) => view.projectId === projectId && isAtWork(view)),
+    working: Object.values(agents).filter(
+      (view) => view.projectId === projectId && view.runId && isActivePhase(view.phase),
+    ),
     spentUsd: usage.reduce(
       (sum, entry) => (entry.projectId === projectId && entry.ts >= today ? sum + entry.usd : sum),
       0,
@@ -39,7 +40,10 @@ export function projectFacts(
     inFlight: tickets.filter(
       ({ ref, stage }) => ref.projectId === projectId && !FINISHED_STAGES.has(stage),
     ).length,
-    waiting: inbox.filter(({ agentId }) => agents[agentId]?.projectId === projectId).length,
+    waiting: inbox.filter(
+      (item) =>
+        !decided[item.id] && (item.projectId ?? agents[item.agentId]?.projectId) === projectId,
+    ).length,
   };
 }
 
@@ -85,3 +89,18 @@ export function teamHealth(
     });
 }
 const roundsOf = ({ reviewRounds, qaRounds }: OfficeTicket) => reviewRounds + qaRounds;
+
+/** Who is free in the lounge and can be sent to a project. */
+export const freeStaff = (
+  { team }: Pick<ProjectGrant, 'team'>,
+  company: HqCompany,
+  roster: Roster,
+  { agents }: OfficeState,
+): Roster =>
+  roster.filter(
+    (agent) =>
+      agent.position !== 'assistant' &&
+      !boundHomeProject(agent, company) &&
+      !team.includes(agent.id) &&
+      !agents[agent.id]?.visiting,
+  );

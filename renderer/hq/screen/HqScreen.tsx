@@ -9,6 +9,7 @@ import { PaneBoundary } from '../../app/PaneBoundary';
 import { TopBarEnd } from '../../app/topbar/slots';
 import { hqActions } from '../store/hqActions';
 import { useHqField, useReplayClock } from '../store/useHq';
+import { WidgetLayer } from '../windows/WidgetLayer';
 import { HqRail } from './HqRail';
 import { HqSidePanel } from './HqSidePanel';
 import { HqToolbar } from './HqToolbar';
@@ -56,6 +57,7 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
         <RestoreHint />
         <div className="hq-stage">
           <Stage isSetUp={isSetUp} />
+          {isSetUp && <WidgetLayer />}
         </div>
       </div>
       <HqSidePanel open={isPanelOpen} visible={visible} projects={projects} />

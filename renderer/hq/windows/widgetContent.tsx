@@ -16,6 +16,7 @@ import { AgentPortrait } from '../controls/AgentPortrait';
 import { statusKindOf } from '../controls/agentStatusKind';
 import { EmptyNote } from '../controls/EmptyNote';
 import { figureLook } from '../people/agentLook';
+import { ProjectPane } from '../project/ProjectPane';
 import { roomColor } from '../settings/finishes';
 import { hqActions } from '../store/hqActions';
 import { finishedTickets, SCOPE_LABELS } from '../store/stages';
@@ -31,12 +32,6 @@ interface AgentPaneProps {
   roster: readonly StaffAgent[];
   company: HqCompany;
   tabRequest?: TabRequest;
-}
-interface ProjectPaneProps {
-  windowKey: string;
-  grant: ProjectGrant;
-  roster: readonly StaffAgent[];
-  office: OfficeState;
 }
 interface TicketListProps {
   tickets: OfficeState['tickets'];
@@ -58,7 +53,6 @@ interface InboxViewProps {
 }
 
 const AgentPane: FunctionComponent<AgentPaneProps> = notYet('The window of an agent is');
-const ProjectPane: FunctionComponent<ProjectPaneProps> = notYet('The window of a project is');
 const TicketListWidget: FunctionComponent<TicketListProps> = notYet('The list of tickets is');
 const TeamChannel: FunctionComponent<TeamChannelProps> = notYet('The team chat is');
 const InboxView = loadOnUse<InboxViewProps>(
