@@ -1,7 +1,7 @@
 import type { OfficeState, OfficeTicket } from '@brenvik/shared-types';
 import { deriveOffice } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
-import { exampleCompany, exampleLog, exampleRoster, HARBOUR, TIDEBOOK } from '../testing/exampleLog';
+import { exampleCompany, exampleRoster, HARBOUR, TIDEBOOK } from '../testing/exampleLog';
 import { freeStaff, projectFacts, projectPeople, teamHealth } from './projectFacts';
 
 const company = exampleCompany(0);

@@ -8,6 +8,7 @@ import type {
 import { isActivePhase } from '../controls/agentStatusKind';
 import { boundHomeProject } from '../store/hqState';
 import { FINISHED_STAGES } from '../store/stages';
+import { waitingItemProject } from '../store/waiting';
 
 type Roster = readonly StaffAgent[];
 
@@ -42,7 +43,8 @@ export function projectFacts(
     ).length,
     waiting: inbox.filter(
       (item) =>
-        !decided[item.id] && (item.projectId ?? agents[item.agentId]?.projectId) === projectId,
+        !decided[item.id] &&
+        (item.projectId ?? waitingItemProject(item, { tickets, agents })) === projectId,
     ).length,
   };
 }

@@ -13,7 +13,13 @@ import { useWindowKeys } from '../../app/pageKeys';
 import { hqActions } from '../store/hqActions';
 import { SCOPE_LABELS } from '../store/stages';
 import { useHqField } from '../store/useHq';
-import { askToRemoveProject, showAgentMenu, showAgentsMenu, showProjectMenu } from './contextMenus';
+import {
+  askToRemoveProject,
+  showAgentMenu,
+  showAgentsMenu,
+  showProjectMenu,
+  showRoom,
+} from './contextMenus';
 import { HqRailAgentRow } from './HqRailAgentRow';
 import {
   departmentsOf,
@@ -224,7 +230,7 @@ function RoomRow({ grant }: { grant: ProjectGrant }) {
       end={<span data-strong={scope === 'run' || undefined}>{scopeWords(grant)}</span>}
       tip={isSpace ? `${purpose || 'Space'} · ${rights}` : rights}
       current={isChosen}
-      onClick={() => hqActions.focusRoom(`project:${projectId}`, projectId)}
+      onClick={() => showRoom(projectId)}
       onContextMenu={(event) => {
         event.preventDefault();
         void showProjectMenu(grant);

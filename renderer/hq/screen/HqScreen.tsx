@@ -7,14 +7,16 @@ import { Loading } from '../../app/controls/Loading';
 import { Notice } from '../../app/controls/Notice';
 import { PaneBoundary } from '../../app/PaneBoundary';
 import { TopBarEnd } from '../../app/topbar/slots';
+import { HqOnboarding } from '../onboarding/HqOnboarding';
 import { hqActions } from '../store/hqActions';
 import { useHqField, useReplayClock } from '../store/useHq';
 import { WidgetLayer } from '../windows/WidgetLayer';
+import { HqDialogs } from './HqDialogs';
 import { HqRail } from './HqRail';
 import { HqSidePanel } from './HqSidePanel';
 import { HqToolbar } from './HqToolbar';
 import { useHqKeys } from './useHqKeys';
-import { HqFloorView, HqOnboarding, TicketBoard } from './views';
+import { HqFloorView, TicketBoard } from './views';
 import './HqScreen.css';
 
 export interface HqScreenProps {
@@ -61,6 +63,7 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
         </div>
       </div>
       <HqSidePanel open={isPanelOpen} visible={visible} projects={projects} />
+      <HqDialogs />
     </div>
   );
 }

@@ -2,9 +2,15 @@ import type { HqCompany, ProjectGrant, StaffAgent } from '@brenvik/shared-types'
 import { askToConfirm } from '../../app/dialogs/askToConfirm';
 import { showContextMenu } from '../../app/menu/showContextMenu';
 import { hqActions } from '../store/hqActions';
+import { hasFloor } from './views';
 
 const LINE = { type: 'separator' } as const;
 const heading = (label: string) => ({ id: '', label, enabled: false });
+
+export function showRoom(projectId: string): void {
+  if (hasFloor) hqActions.focusRoom(`project:${projectId}`, projectId);
+  else hqActions.selectProject(projectId);
+}
 
 export const askToRemoveProject = async ({ projectId, name }: ProjectGrant): Promise<void> => {
   const isSure = await askToConfirm({
@@ -19,7 +25,7 @@ export const askToRemoveProject = async ({ projectId, name }: ProjectGrant): Pro
 export async function showProjectMenu(grant: ProjectGrant): Promise<void> {
   const { projectId, name, scope } = grant;
   const choice = await showContextMenu([
-    { id: 'focus', label: 'Show on the floor' },
+    { id: 'focus', label: hasFloor ? 'Show on the floor' : 'Open' },
     { id: 'board', label: 'Open board' },
     ...(scope === 'read' ? [] : [{ id: 'ticket', label: 'New ticket…' }]),
     LINE,
@@ -27,7 +33,7 @@ export async function showProjectMenu(grant: ProjectGrant): Promise<void> {
     LINE,
     { id: 'remove', label: `Remove ${name}…` },
   ]);
-  if (choice === 'focus') hqActions.focusRoom(`project:${projectId}`, projectId);
+  if (choice === 'focus') showRoom(projectId);
   else if (choice === 'board') hqActions.showBoard(projectId);
   else if (choice === 'ticket') hqActions.openTicket(projectId);
   else if (choice === 'settings') hqActions.openGrant(projectId);

@@ -1,11 +1,9 @@
 import type { FunctionComponent } from 'react';
-import { notYet } from '../../app/features/notYet';
-import { loadOnUse } from '../../app/loadOnUse';
+import { isBuilt, notYet } from '../../app/features/notYet';
 
-/** What the screen shows of the other folders. Each is fetched when it is first shown. */
+/** What the screen will show and does not have yet. */
 
 export const HqFloorView: FunctionComponent = notYet('The 3D floor is');
 export const TicketBoard: FunctionComponent = notYet('The board is');
-export const HqOnboarding = loadOnUse(
-  async () => (await import('../onboarding/HqOnboarding')).HqOnboarding,
-);
+/** Without a floor, a room of the list opens the window of its project. */
+export const hasFloor = isBuilt(HqFloorView);
