@@ -5,10 +5,11 @@ import { Row } from '../../app/controls/Row';
 import { EmptyNote } from '../controls/EmptyNote';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { PaneTabs } from '../controls/PaneTabs';
+import { useDefaultBranch } from '../grants/useBranches';
 import { hqActions } from '../store/hqActions';
 import { AGENT_PHASE_LABELS } from '../store/labels';
 import { useWindowTab } from '../windows/useWindowTab';
-import { projectFacts, projectPeople } from './projectFacts';
+import { projectFacts, projectPeople, startBranches } from './projectFacts';
 import { SendWorkBox } from './SendWorkBox';
 import { TeamHealth } from './TeamHealth';
 import './ProjectPane.css';
@@ -51,7 +52,8 @@ const dollars = (usd: number) => `$${usd.toFixed(2)}`;
 type OverviewProps = Pick<ProjectPaneProps, 'grant' | 'roster' | 'office'>;
 
 function Overview({ grant, roster, office }: OverviewProps) {
-  const { projectId, name, scope, budgetUsdPerDay: limit = 0, branches } = grant;
+  const { projectId, name, path, scope, budgetUsdPerDay: limit = 0 } = grant;
+  const branches = startBranches(grant, useDefaultBranch(path));
   const facts = projectFacts(grant, office, hqActions.todayStart());
   const faces = facts.working.slice(0, MOST_FACES).flatMap(({ id }) => {
     const agent = roster.find((other) => other.id === id);

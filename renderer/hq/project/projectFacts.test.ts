@@ -2,7 +2,7 @@ import type { OfficeState, OfficeTicket } from '@brenvik/shared-types';
 import { deriveOffice } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
 import { exampleCompany, exampleRoster, HARBOUR, TIDEBOOK } from '../testing/exampleLog';
-import { freeStaff, projectFacts, projectPeople, teamHealth } from './projectFacts';
+import { freeStaff, projectFacts, projectPeople, startBranches, teamHealth } from './projectFacts';
 
 const company = exampleCompany(0);
 const roster = exampleRoster;
@@ -67,3 +67,12 @@ test('the record of a developer counts how often parts came back, also open ones
     ['kai', { finished: 1, assigned: 2, firstPass: 0, back: 3, stuck: 0, notes: 0 }],
   ]);
 });
+
+test.each([
+  [['main'], 'master', 'master'],
+  [['main'], undefined, 'main'],
+  [['main', 'release'], 'master', 'main, release'],
+  [[], 'master', ''],
+])('work from %o in a repository that begins with %s starts from %s', (branches, first, shown) =>
+  expect(startBranches({ branches }, first).join(', ')).toBe(shown),
+);

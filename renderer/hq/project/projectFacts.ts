@@ -106,3 +106,10 @@ export const freeStaff = (
       !team.includes(agent.id) &&
       !agents[agent.id]?.visiting,
   );
+
+/** "main" was only assumed when the project was added. Its repository may begin with another branch. */
+export const startBranches = (
+  { branches }: Pick<ProjectGrant, 'branches'>,
+  first: string | undefined,
+): readonly string[] =>
+  first && branches.length === 1 && branches[0] === 'main' ? [first] : branches;

@@ -1,4 +1,5 @@
-import type { StaffAgent } from '@brenvik/shared-types';
+import type { OpenProjectTab, StaffAgent } from '@brenvik/shared-types';
+import { GrantDialog } from '../grants/GrantDialog';
 import { figureLook } from '../people/agentLook';
 import { HireDialog } from '../people/HireDialog';
 import { LookDialog } from '../people/LookDialog';
@@ -6,12 +7,17 @@ import { hqActions } from '../store/hqActions';
 import { useHqField } from '../store/useHq';
 
 /** The dialogs of the company. Any view opens them through the store. */
-export function HqDialogs() {
+export function HqDialogs({ projects }: { projects: readonly OpenProjectTab[] }) {
+  const company = useHqField((hq) => hq.company);
+  const roster = useHqField((hq) => hq.roster);
+  const grant = useHqField((hq) => hq.grantDialog);
   const isHiring = useHqField((hq) => hq.wizardOpen);
-  const dressed = useHqField(({ roster, studioFor }) => roster.find(({ id }) => id === studioFor));
+  const studioFor = useHqField((hq) => hq.studioFor);
+  const dressed = roster.find(({ id }) => id === studioFor);
   return (
     <>
       {isHiring && <HireDialog />}
+      {grant && <GrantDialog {...{ company, roster, projects }} {...grant} />}
       {dressed && <AgentLook key={dressed.id} agent={dressed} />}
     </>
   );

@@ -63,7 +63,7 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
         </div>
       </div>
       <HqSidePanel open={isPanelOpen} visible={visible} projects={projects} />
-      <HqDialogs />
+      <HqDialogs projects={projects} />
     </div>
   );
 }
