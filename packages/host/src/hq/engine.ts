@@ -64,13 +64,15 @@ export interface EngineOptions {
   /** For the test that kills the service on purpose, again and again. */
   readonly mostDeaths?: number;
   readonly retryMs?: readonly number[];
+  /** Nothing begins before. */
+  readonly after?: Promise<unknown>;
 }
 
 /** Begins what is due and ends what is no longer due. It knows nothing of tickets, and keeps nothing that is not stored. */
 export function startEngine(
   log: CompanyLog,
   sources: readonly DueSource[],
-  { mostDeaths = MOST_DEATHS, retryMs = RETRY_MS }: EngineOptions = {},
+  { mostDeaths = MOST_DEATHS, retryMs = RETRY_MS, after }: EngineOptions = {},
 ) {
   /** By subject. */
   const running = new Map<string, { readonly due: Due; readonly stop: AbortController }>();
@@ -79,6 +81,7 @@ export function startEngine(
   let known: readonly Due[] | undefined;
   let timer: NodeJS.Timeout | undefined;
   let isStopped = false;
+  let isReady = false;
 
   function dueNow(): readonly Due[] {
     known ??= sources.flatMap((source) => source(log)).sort((a, b) => a.rank - b.rank);
@@ -86,7 +89,7 @@ export function startEngine(
   }
   const isDue = (id: string) => !isStopped && dueNow().some((due) => due.id === id);
   function lookSoon() {
-    if (!isStopped) timer ??= setTimeout(look, LOOK_MS);
+    if (!isStopped && isReady) timer ??= setTimeout(look, LOOK_MS);
   }
 
   function look() {
@@ -211,7 +214,10 @@ export function startEngine(
     lookSoon();
   });
   const everyMinute = setInterval(lookSoon, MINUTE_MS); // a new day, or a model that is back
-  lookSoon();
+  void Promise.resolve(after).finally(() => {
+    isReady = true;
+    lookSoon();
+  });
 
   const stop: Stop = () => {
     isStopped = true;

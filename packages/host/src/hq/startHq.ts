@@ -1,4 +1,5 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
+import { endAbandonedRuns } from '../agents/program/runProcesses';
 import type { HostCore } from '../hostCore';
 import { startStaff } from './acts/startStaff';
 import { decideTicket, endingOf, startTickets } from './acts/tickets';
@@ -26,6 +27,8 @@ export function startHq(core: HostCore, { people, engine }: HqOptions = {}): Sto
   const ask = people?.(log) ?? turns.askAgent;
   const company = { core, log, ask, limits: turns.budgets };
   const errands = createErrands(core, log, ask, turns.budgets);
+  // The agents and the git of a killed service would write into what is done again.
+  const after = endAbandonedRuns().catch(() => {}); // this system does not list its processes
   /** All work of the company comes from these. */
   const sources: readonly DueSource[] = [createRoad(company), ...errands.sources];
   return stopAll([
@@ -38,6 +41,6 @@ export function startHq(core: HostCore, { people, engine }: HqOptions = {}): Sto
     startTickets(core, log),
     startInbox(core, log, [decideTicket(log), ...errands.deciders]),
     errands.start(),
-    startEngine(log, sources, engine).stop,
+    startEngine(log, sources, { after, ...engine }).stop,
   ]);
 }

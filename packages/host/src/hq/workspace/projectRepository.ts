@@ -4,10 +4,12 @@ import { join } from 'node:path';
 import { done, failure, type GitFailure, messageOf } from '@brenvik/shared-types';
 import { PRIVATE_FOLDER } from '@brenvik/state';
 import { newRun, RUN_VARIABLE } from '../../agents/program/runProcesses';
+import type { Setting } from '../../git/gitProcess';
 import { findRepository } from '../../git/repository';
 import type { RepositoryQueue } from '../../git/repositoryQueue';
 import { changeGit, type GitLimits, type GitOutput, runGit } from '../../git/runGit';
 import { BYTES_STAY_BYTES, FETCHED } from '../../snapshots/store';
+import { removeStaleLocks, whileMarked } from './staleLocks';
 
 /** Every git of this process carries it, so that the next service ends those that were left behind. */
 const OURS = { [RUN_VARIABLE]: newRun() };
@@ -17,6 +19,12 @@ class GitError extends Error {
     super(failure.error);
   }
 }
+/** A clean-up of git's own would go on in the background, and hold up the user's next commit. */
+const QUIET: readonly Setting[] = [
+  ['gc.auto', '0'],
+  ['maintenance.auto', 'false'],
+];
+
 function textOf(answer: GitOutput): string {
   if (!answer.success) throw new GitError(answer);
   return answer.stdout.replace(/\n$/, '');
@@ -61,6 +69,7 @@ export async function openProjectRepository(
     const hasCommit = await runGit(repository.root, ['rev-parse', '--verify', '--quiet', 'HEAD']);
     if (hasCommit.success) {
       const { commonDir: gitDir, prefix, noHash } = repository;
+      await cleanOnce(repository.root, gitDir);
       return withGit(queue, { root: repository.root, prefix, gitDir, noHash, isPrivate: false });
     }
   }
@@ -68,6 +77,7 @@ export async function openProjectRepository(
   const name = createHash('sha256').update(root).digest('hex').slice(0, 32);
   const gitDir = join(companyFolder, 'repositories', name);
   await makePrivate(gitDir);
+  await cleanOnce(root, gitDir);
   return withGit(queue, { root, prefix: '', gitDir, noHash: '0'.repeat(40), isPrivate: true });
 }
 
@@ -85,13 +95,32 @@ async function makePrivate(gitDir: string): Promise<void> {
   await rename(copy, gitDir);
 }
 
+/** By the repository's own folder. The first look at it after a start clears away what a killed service has left. */
+const cleaned = new Map<string, Promise<void>>();
+
+function cleanOnce(root: string, gitDir: string): Promise<void> {
+  const cleaning = cleaned.get(gitDir) ?? removeStaleLocks(root, gitDir);
+  cleaned.set(gitDir, cleaning);
+  cleaning.catch(() => cleaned.delete(gitDir));
+  return cleaning;
+}
+
 type Place = Pick<ProjectRepository, 'root' | 'prefix' | 'gitDir' | 'noHash' | 'isPrivate'>;
 
 function withGit(queue: RepositoryQueue, place: Place): ProjectRepository {
   const { root, gitDir, isPrivate } = place;
   const env = isPrivate ? { ...OURS, GIT_DIR: gitDir, GIT_WORK_TREE: root } : OURS;
-  const change: ProjectRepository['change'] = async (args, limits) =>
-    textOf(await changeGit(root, args, { ...limits, env: { ...env, ...limits?.env } }));
+  const changeIn = async (
+    folder: string,
+    args: readonly string[],
+    own: Readonly<Record<string, string>>,
+    { env: more, config = [], ...limits }: GitLimits = {},
+  ) => {
+    const settings = [...QUIET, ...config];
+    return textOf(
+      await changeGit(folder, args, { ...limits, env: { ...own, ...more }, config: settings }),
+    );
+  };
   const look: ProjectRepository['look'] = async (args, limits) =>
     textOf(await runGit(root, args, { ...limits, env: { ...env, ...limits?.env } }));
 
@@ -99,7 +128,7 @@ function withGit(queue: RepositoryQueue, place: Place): ProjectRepository {
     let answer: { readonly value: T } | undefined;
     const outcome = await queue.run(root, label, async () => {
       try {
-        answer = { value: await work() };
+        answer = { value: await whileMarked(gitDir, work) };
         return done;
       } catch (error) {
         return error instanceof GitError ? error.failure : failure(messageOf(error));
@@ -110,9 +139,9 @@ function withGit(queue: RepositoryQueue, place: Place): ProjectRepository {
   }
 
   const repository: ProjectRepository = {
-    ...{ ...place, change, look, inTurn },
-    changeAt: async (tree, args, limits) =>
-      textOf(await changeGit(tree, args, { ...limits, env: { ...OURS, ...limits?.env } })),
+    ...{ ...place, look, inTurn },
+    change: (args, limits) => changeIn(root, args, env, limits),
+    changeAt: (tree, args, limits) => changeIn(tree, args, OURS, limits),
     head: () =>
       isPrivate
         ? inTurn('snapshot', () => commitFolder(repository))
