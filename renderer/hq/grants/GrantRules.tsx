@@ -7,10 +7,10 @@ import { Select } from '../../app/controls/Select';
 import { Switch } from '../../app/controls/Switch';
 import { TextArea } from '../../app/controls/TextArea';
 import { TextField } from '../../app/controls/TextField';
-import { isMac } from '../../app/shortcuts';
 import { priceTyped } from '../controls/priceTyped';
 import { SCOPE_LABELS } from '../store/stages';
 import { type GrantForm, type GrantKind, MAX_PURPOSE, readLimit } from './grantForm';
+import { partialSandboxText } from './partialSandboxText';
 import {
   ROOM_SCOPE_HINTS,
   ROOM_SCOPE_LABELS,
@@ -244,19 +244,4 @@ function SwitchRow({ title, checked, onChange, children }: SwitchRowProps) {
       </label>
     </div>
   );
-}
-
-export function partialSandboxText(limited: readonly StaffAgent[], mac = isMac()): string {
-  const providers = [...new Set(limited.map(({ model }) => model.provider))];
-  const hasCodex = providers.includes('openai');
-  const hasCursor = providers.includes('cursor');
-  const tools = providers.map((provider) => (provider === 'openai' ? 'Codex' : 'Cursor'));
-  const problem =
-    mac && !hasCodex
-      ? "Cursor runs in Brenvik's sandbox, which hides your keys from its commands — all but your macOS keychain, where Cursor keeps its sign-in (an API key in Settings › Providers closes that too)."
-      : `${tools.join(' and ')} can't hide your credentials from the commands it runs.`;
-  const off = hasCodex
-    ? `Codex teammates can't take work here${hasCursor ? '; Cursor teammates work without running commands' : ''}`
-    : 'they work without running commands';
-  return `${problem} Off: ${off}.`;
 }

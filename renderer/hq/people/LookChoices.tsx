@@ -35,7 +35,7 @@ const COLOR_ROWS: readonly {
 ];
 
 export function CharacterChoice({ value, onChange }: LookChoicesProps) {
-  const own = characterPreset(value.character)?.colors;
+  const preset = characterPreset(value.character);
   const swatch = (color: string) => ({ '--swatch': color }) as CSSProperties;
   return (
     <>
@@ -53,7 +53,7 @@ export function CharacterChoice({ value, onChange }: LookChoicesProps) {
           content: <AgentPortrait appearance={{ character }} alt="" />,
           button: { className: 'look-tile', 'aria-label': character },
         }))}
-        value={value.character}
+        value={preset?.id}
         onChange={(character) => onChange({ ...value, character, colors: {} })}
       />
       {COLOR_ROWS.map(({ part, label, colors }) => (
@@ -68,7 +68,7 @@ export function CharacterChoice({ value, onChange }: LookChoicesProps) {
                   'aria-label': 'Their own',
                   title: 'Their own',
                   className: 'look-swatch look-own',
-                  style: swatch(own?.[part] ?? ''),
+                  style: swatch(preset?.colors[part] ?? ''),
                 },
               },
               ...colors.map((color) => ({

@@ -101,7 +101,8 @@ export function ModelChainEditor({ value, onChange, requires, compact }: ModelCh
     <div className={classes('model-chain', compact && 'model-chain-compact')}>
       <ol ref={list}>
         {entries.map((entry) => (
-          <li key={`${entry.provider}:${entry.model}`}>
+          // The button stays when another model takes its place, and so does the focus.
+          <li key={entry.index}>
             {compact ? <CompactEntry {...entry} {...row} /> : <FullEntry {...entry} {...row} />}
           </li>
         ))}

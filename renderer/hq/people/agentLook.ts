@@ -95,6 +95,6 @@ export function surpriseLook(current: AgentAppearance, random = Math.random): Ag
 }
 
 const isSameLook = (one: AgentAppearance, other: AgentAppearance) =>
-  one.character === other.character &&
+  characterPreset(one.character) === characterPreset(other.character) &&
   (one.accessory ?? 'none') === (other.accessory ?? 'none') &&
   (['hair', 'skin', 'top'] as const).every((part) => one.colors?.[part] === other.colors?.[part]);
