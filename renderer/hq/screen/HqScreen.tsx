@@ -11,12 +11,13 @@ import { HqOnboarding } from '../onboarding/HqOnboarding';
 import { hqActions } from '../store/hqActions';
 import { useHqField, useReplayClock } from '../store/useHq';
 import { WidgetLayer } from '../windows/WidgetLayer';
+import { FloorStage } from './FloorStage';
 import { HqDialogs } from './HqDialogs';
 import { HqRail } from './HqRail';
 import { HqSidePanel } from './HqSidePanel';
 import { HqToolbar } from './HqToolbar';
 import { useHqKeys } from './useHqKeys';
-import { HqFloorView, TicketBoard } from './views';
+import { TicketBoard } from './views';
 import './HqScreen.css';
 
 export interface HqScreenProps {
@@ -88,7 +89,7 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
     </PaneBoundary>
   ) : (
     <PaneBoundary label="The floor">
-      <HqFloorView />
+      <FloorStage />
     </PaneBoundary>
   );
 }
