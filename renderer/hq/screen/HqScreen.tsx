@@ -7,6 +7,8 @@ import { Loading } from '../../app/controls/Loading';
 import { Notice } from '../../app/controls/Notice';
 import { PaneBoundary } from '../../app/PaneBoundary';
 import { TopBarEnd } from '../../app/topbar/slots';
+import { BoardStage } from '../board/BoardStage';
+import { FloorTicketDrawer } from '../board/FloorTicketDrawer';
 import { HqOnboarding } from '../onboarding/HqOnboarding';
 import { hqActions } from '../store/hqActions';
 import { useHqField, useReplayClock } from '../store/useHq';
@@ -17,7 +19,6 @@ import { HqRail } from './HqRail';
 import { HqSidePanel } from './HqSidePanel';
 import { HqToolbar } from './HqToolbar';
 import { useHqKeys } from './useHqKeys';
-import { TicketBoard } from './views';
 import './HqScreen.css';
 
 export interface HqScreenProps {
@@ -74,6 +75,7 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
   const isUnreachable = useHqField((hq) => hq.backendError !== null);
   const company = useHqField((hq) => hq.company);
   const stage = useHqField((hq) => hq.stage);
+  const floorTicket = useHqField((hq) => hq.floorTicket);
   if (!isLoaded)
     return isUnreachable ? (
       <p className="empty" role="status">
@@ -85,11 +87,12 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
   if (!isSetUp) return <HqOnboarding company={company} />;
   return stage === 'board' ? (
     <PaneBoundary label="The board">
-      <TicketBoard />
+      <BoardStage />
     </PaneBoundary>
   ) : (
     <PaneBoundary label="The floor">
       <FloorStage />
+      {floorTicket && <FloorTicketDrawer key={floorTicket} ticketId={floorTicket} />}
     </PaneBoundary>
   );
 }

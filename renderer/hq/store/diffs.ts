@@ -1,11 +1,7 @@
-/** One row of a diff that the user can comment on. */
-export interface DiffRow {
-  readonly kind: 'file' | 'hunk' | 'add' | 'del' | 'ctx';
-  /** Without the sign, except in file and hunk rows. */
-  readonly text: string;
-  readonly oldNo?: number;
-  readonly newNo?: number;
-}
+import type { DiffRow as ParsedRow } from '../../files/review/unifiedDiff';
+
+/** What a comment needs of a row. */
+type DiffRow = Pick<ParsedRow, 'kind' | 'text'> & Partial<Pick<ParsedRow, 'oldNo' | 'newNo'>>;
 
 /** A longer diff is shown without colours. */
 export const HIGHLIGHT_MAX_ROWS = 4000;
@@ -45,7 +41,7 @@ const linesOf = (rows: readonly DiffRow[], first: number, last: number) =>
 export function lineRangeLabel(rows: readonly DiffRow[], first: number, last: number): string {
   const numbers = linesOf(rows, first, last)
     .map(({ oldNo, newNo }) => newNo ?? oldNo)
-    .filter((number) => number !== undefined);
+    .filter((number) => typeof number === 'number');
   if (numbers.length === 0) return '';
   const [from, to] = [Math.min(...numbers), Math.max(...numbers)];
   return from === to ? `line ${from}` : `lines ${from}–${to}`;

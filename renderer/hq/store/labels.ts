@@ -75,8 +75,10 @@ export const officeDate = (time: number) => DATE.format(getHqState().origin + ti
 
 /** Whether a text contains a word and not only as a part of another one. */
 export function hasWord(text: string | undefined, word: string): boolean {
+  // The board asks about each of its cards with every event. Making the pattern takes a hundred times as long.
+  if (!text?.includes(word)) return false;
   const literal = word.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-  return new RegExp(`(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])`, 'u').test(text ?? '');
+  return new RegExp(`(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])`, 'u').test(text);
 }
 
 /** The first look at a text in Markdown, in one line and without its signs. */

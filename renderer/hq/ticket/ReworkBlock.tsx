@@ -1,0 +1,128 @@
+import type { OfficeTicket, StaffAgent } from '@brenvik/shared-types';
+import { type KeyboardEvent, useId, useState } from 'react';
+import { focusByArrow } from '../../app/controls/arrows';
+import { Button } from '../../app/controls/Button';
+import { Chip } from '../../app/controls/Chip';
+import { TextArea } from '../../app/controls/TextArea';
+import { MiniAvatar } from '../controls/MiniAvatar';
+import { hqActions } from '../store/hqActions';
+import './ReworkBlock.css';
+
+interface ReworkBlockProps {
+  ticket: OfficeTicket;
+  /** The team of its project. */
+  team: readonly StaffAgent[];
+  /** It belongs to a room without code. */
+  space?: boolean;
+}
+
+const MOST_TITLE_CHARS = 90;
+
+export const canRework = ({ position }: StaffAgent, space: boolean) =>
+  space ? position !== 'assistant' : position === 'developer' || position === 'team-lead';
+
+/** Sends a ticket back to one person of the team: as a change of what waits for the user, or as new work. */
+export function ReworkBlock({ ticket, team, space = false }: ReworkBlockProps) {
+  const headingId = useId();
+  const candidates = team.filter((agent) => canRework(agent, space));
+  const [chosenId, setChosenId] = useState(ticket.assignee);
+  const [text, setText] = useState('');
+  const [isSent, setSent] = useState(false);
+  const [isSending, setSending] = useState(false);
+  const [error, setError] = useState('');
+  const chosen = candidates.find(({ id }) => id === chosenId) ?? candidates[0];
+  if (!chosen) return null;
+  const isChange = !space && ticket.stage === 'awaiting-approval';
+  const order = text.trim();
+
+  async function send(to: StaffAgent) {
+    if (!order || isSending) return;
+    setSending(true);
+    setError('');
+    const { id, key, title, projectId, description } = ticket.ref;
+    const asked = description ? `\n\nWhat it asked:\n${description}` : '';
+    const answer = isChange
+      ? { success: await hqActions.requestChanges(id, order, to.id) }
+      : await hqActions.createTicket({
+          projectId,
+          title: `Rework ${key}: ${order.split('\n', 1)[0]?.slice(0, MOST_TITLE_CHARS)}`,
+          description: `${order}\n\nFollows ${key} (${title}).${asked}`,
+          direct: to.id,
+          typed: order,
+        });
+    setSending(false);
+    setSent(answer.success);
+    if (answer.success) setText('');
+    // The company's error line says why a change was refused.
+    else if ('error' in answer) setError(answer.error);
+  }
+  function moveChoice(event: KeyboardEvent<HTMLElement>) {
+    const next = focusByArrow(event, candidates.indexOf(chosen as StaffAgent), candidates.length);
+    if (next !== undefined) setChosenId(candidates[next]?.id);
+  }
+  return (
+    <section className="rework" aria-label="Send back to work">
+      <h3 id={headingId} className="ticket-heading">
+        {isChange ? 'Ask for a change' : 'Send back to work'}
+        {isSent && (
+          <Chip tone="success" role="status">
+            Sent
+          </Chip>
+        )}
+      </h3>
+      <div role="radiogroup" aria-label="Who takes it" className="rework-people">
+        {candidates.map((agent) => (
+          // biome-ignore lint/a11y/useSemanticElements: an avatar and a name, pressed as one
+          <button
+            key={agent.id}
+            type="button"
+            role="radio"
+            className="chip"
+            aria-checked={agent === chosen}
+            tabIndex={agent === chosen ? 0 : -1}
+            title={[agent.name, agent.specialties?.join(', ')].filter(Boolean).join(' · ')}
+            onKeyDown={moveChoice}
+            onClick={() => setChosenId(agent.id)}
+          >
+            <MiniAvatar agent={agent} size="sm" />
+            {agent.name}
+          </button>
+        ))}
+      </div>
+      <TextArea
+        label={isChange ? 'What should change' : 'What they should do'}
+        labelHidden
+        rows={3}
+        dir="auto"
+        placeholder={
+          isChange ? 'What should change before it goes in?' : 'What should they do now?'
+        }
+        value={text}
+        error={error}
+        onChange={(next) => {
+          setText(next);
+          setSent(false);
+          setError('');
+        }}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && (event.metaKey || event.ctrlKey)) void send(chosen);
+        }}
+      />
+      <footer className="label">
+        <span>
+          {isChange
+            ? 'Built on top, reviewed and tested again.'
+            : 'Opens a follow-up ticket straight to them.'}
+        </span>
+        <Button
+          small
+          disabled={!order}
+          busy={isSending && 'Sending…'}
+          onClick={() => void send(chosen)}
+        >
+          Send to {chosen.name}
+        </Button>
+      </footer>
+    </section>
+  );
+}
