@@ -1,8 +1,18 @@
-import { type Stop, stopAll } from '@brenvik/shared-types';
+import { renameSync } from 'node:fs';
+import {
+  done,
+  failure,
+  IPC,
+  messageOf,
+  type Result,
+  type Stop,
+  stopAll,
+} from '@brenvik/shared-types';
 import { endAbandonedRuns } from '../agents/program/runProcesses';
 import type { HostCore } from '../hostCore';
+import { leaveWork } from './acts/leaveWork';
 import { startStaff } from './acts/startStaff';
-import { decideTicket, endingOf, startTickets } from './acts/tickets';
+import { decideTicket, startTickets } from './acts/tickets';
 import { startAgentFiles } from './agentFiles';
 import type { AskAgent } from './askAgent';
 import { type CompanyLog, openCompanyLog } from './companyLog';
@@ -20,8 +30,8 @@ export interface HqOptions {
   readonly engine?: EngineOptions;
 }
 
-/** The company of agents. */
-export function startHq(core: HostCore, { people, engine }: HqOptions = {}): Stop {
+/** One company, from its log to all that works on it. */
+function openCompany(core: HostCore, { people, engine: options }: HqOptions) {
   const log = openCompanyLog(core.stateDir);
   const turns = startTurns(core, log);
   const ask = people?.(log) ?? turns.askAgent;
@@ -31,16 +41,43 @@ export function startHq(core: HostCore, { people, engine }: HqOptions = {}): Sto
   const after = endAbandonedRuns().catch(() => {}); // this system does not list its processes
   /** All work of the company comes from these. */
   const sources: readonly DueSource[] = [createRoad(company), ...errands.sources];
-  return stopAll([
+  const stops = [
     log.close,
     turns.stop,
     startDelivery(core, log),
-    startStaff(core, log, (ticket) => endingOf(log, ticket).news),
+    startStaff(core, log),
     startAgentFiles(core, log),
     startSkills(core, log),
     startTickets(core, log),
     startInbox(core, log, [decideTicket(log), ...errands.deciders]),
     errands.start(),
-    startEngine(log, sources, { after, ...engine }).stop,
-  ]);
+  ];
+  const engine = startEngine(log, sources, { after, ...options });
+  return { log, engine, stop: stopAll([...stops, engine.stop]) };
+}
+
+/** The company of agents. */
+export function startHq(core: HostCore, options: HqOptions = {}): Stop {
+  let company = openCompany(core, options);
+
+  /** The old company is kept on the disk, where a person could still find what it had made. */
+  async function reset(): Promise<Result> {
+    const { log, engine, stop } = company;
+    const isTidy = await leaveWork(log, engine);
+    stop();
+    try {
+      const date = new Date().toISOString().replace(/\D/g, '').slice(0, 14);
+      renameSync(log.folder, `${log.folder}-${date}`);
+    } catch (error) {
+      return failure(`The old company could not be put aside: ${messageOf(error)}`);
+    } finally {
+      company = openCompany(core, options);
+      const snapshot = { origin: company.log.origin(), lastSeq: company.log.lastSeq() };
+      core.events.emit(IPC.hq.event, { snapshot });
+    }
+    return isTidy
+      ? done
+      : failure('The company is empty, but some of its branches are still in your projects.');
+  }
+  return stopAll([() => company.stop(), core.router.register(IPC.hq.reset, reset)]);
 }

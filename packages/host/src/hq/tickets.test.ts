@@ -267,3 +267,19 @@ test('a project whose folder has vanished stops its tickets', async () => {
   const { history } = await company.reaches('T-2', 'stopped');
   expect(history.at(-1)?.note).toBe(`Needs you — ${error}`);
 });
+
+test('a reset leaves the projects alone, and nothing of the company in them', async () => {
+  const { path, git, commit } = repository();
+  commit({ 'notes.md': 'beans\n' });
+  git('branch', 'hq/mine');
+  const company = startCompany(grantOf(path), (role) =>
+    role === 'developer' ? 'echo peas >> notes.md; sleep 60' : undefined,
+  );
+  await company.file('Plant peas');
+  await company.reaches('T-1.1', 'in-progress');
+  await expect.poll(() => git('branch', '--list', 'hq/T-*')).toContain('hq/T-1');
+  expect(await company.invoke(IPC.hq.reset)).toEqual(done);
+  expect(await company.invoke(IPC.hq.getState)).toMatchObject({ agents: [], lastSeq: 0 });
+  expect(git('branch', '--list', 'hq/*').trim()).toBe('hq/mine');
+  expect(git('worktree', 'list').split('\n')).toHaveLength(1);
+});

@@ -3,7 +3,6 @@ import {
   failure,
   type HqCompany,
   isSpaceRoom,
-  type OfficeTicket,
   type ProjectGrant,
   type Result,
 } from '@brenvik/shared-types';
@@ -14,18 +13,17 @@ import type { createCompanyVersions } from '../companyVersions';
 import { EMPTY_COMPANY } from '../delivery';
 import { checkFolder } from '../folders';
 import { roomFolder } from '../rooms';
+import { endingOf } from './tickets';
 
 export interface CompanyActs {
   readonly log: CompanyLog;
   readonly stateDir: string;
   readonly versions: ReturnType<typeof createCompanyVersions>;
-  /** Ends a ticket with all that works on it. */
-  readonly stopTicket: (ticket: OfficeTicket) => readonly News[];
 }
 
 /** Stores the record and does what follows from the difference: rooms open, projects leave. */
 export async function saveCompany(
-  { log, stateDir, versions, stopTicket }: CompanyActs,
+  { log, stateDir, versions }: CompanyActs,
   client: string,
   sent: HqCompany,
 ): Promise<Result> {
@@ -60,7 +58,7 @@ export async function saveCompany(
   const gone = stored.grants.filter(
     ({ projectId }) => !grants.some((grant) => grant.projectId === projectId),
   );
-  const left = gone.map((grant) => leave(log, grant, stopTicket));
+  const left = gone.map((grant) => leave(log, grant));
   const homeless = gone.map(({ projectId }) => projectId);
   const roster = log.record('roster') ?? [];
   const moving = roster.filter(({ homeProject = '' }) => homeless.includes(homeProject));
@@ -93,10 +91,10 @@ export async function saveCompany(
 function leave(
   log: CompanyLog,
   { projectId }: ProjectGrant,
-  stopTicket: CompanyActs['stopTicket'],
 ): { readonly news: readonly News[]; readonly records: Records } {
   const { tickets, agents, inbox } = log.office();
   const own = tickets.filter(({ ref }) => ref.projectId === projectId);
+  const endings = own.filter(({ ref }) => !ref.parentId).map((ticket) => endingOf(log, ticket));
   const items = inbox.filter((item) => item.projectId === projectId);
   const visitors = Object.values(agents).filter(({ visiting }) => visiting === projectId);
   const errands = log
@@ -105,7 +103,7 @@ function leave(
     .map((name) => [name, undefined]);
   return {
     news: [
-      ...own.filter(({ ref }) => !ref.parentId).flatMap(stopTicket),
+      ...endings.flatMap(({ news }) => news),
       ...visitors.map(({ id: agentId }): News => ({ kind: 'staff.returned', agentId, projectId })),
       ...cleared(
         'tickets',
@@ -116,7 +114,7 @@ function leave(
         items.map(({ id }) => id),
       ),
     ],
-    records: Object.fromEntries(errands),
+    records: Object.assign(Object.fromEntries(errands), ...endings.map(({ records }) => records)),
   };
 }
 

@@ -1,14 +1,6 @@
-import {
-  done,
-  failure,
-  IPC,
-  messageOf,
-  type OfficeTicket,
-  type Stop,
-  stopAll,
-} from '@brenvik/shared-types';
+import { done, failure, IPC, messageOf, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../../hostCore';
-import type { CompanyLog, News } from '../companyLog';
+import type { CompanyLog } from '../companyLog';
 import { createCompanyVersions } from '../companyVersions';
 import { checkFolder, copyInto, descriptionIn, readmeIn } from '../folders';
 import { readTraits, stacksOf } from '../stacks';
@@ -20,14 +12,13 @@ import { deleteAgent, saveAgent, seedTeam } from './staff';
 export function startStaff(
   { router, stateDir }: Pick<HostCore, 'router' | 'stateDir'>,
   log: CompanyLog,
-  stopTicket: (ticket: OfficeTicket) => readonly News[],
 ): Stop {
   const versions = createCompanyVersions();
   const grants = () => log.record('company')?.grants ?? [];
 
   return stopAll([
     router.register(IPC.hq.saveCompany, ({ clientId }, company) =>
-      saveCompany({ log, stateDir, versions, stopTicket }, clientId, company),
+      saveCompany({ log, stateDir, versions }, clientId, company),
     ),
     router.register(IPC.hq.saveAgent, (_, agent) => saveAgent(log, agent)),
     router.register(IPC.hq.deleteAgent, (_, id) => deleteAgent(log, id)),
