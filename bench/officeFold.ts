@@ -1,5 +1,6 @@
 import {
   applyEvent,
+  createReplay,
   deriveOffice,
   initialOfficeState,
   type OfficeEvent,
@@ -71,6 +72,12 @@ export async function measure(): Promise<Measurement[]> {
   const follow = (from: OfficeState) => bestMs(() => burst.reduce(applyEvent, from));
   const youngMs = follow(initialOfficeState(roster));
   const oldMs = follow(applyEvent(office, events[0]!));
+  const replayAt = createReplay(roster);
+  const times = Array.from(
+    { length: 20 },
+    (_, place) => (((place * 7) % 20) + 0.5) * (EVENTS / 20),
+  );
+  const jumpMs = bestMs(() => times.map((time) => replayAt(events, time))) / times.length;
   const each = (ms: number) => `${((ms * 1000) / burst.length).toFixed(1)} µs`;
   return [
     {
@@ -84,6 +91,12 @@ export async function measure(): Promise<Measurement[]> {
       ratio: oldMs / youngMs,
       limit: 3,
       detail: `${each(oldMs)} against ${each(youngMs)}`,
+    },
+    {
+      name: 'a jump in the replay of 100,000 office events, against folding them all',
+      ratio: jumpMs / foldMs,
+      limit: 0.25,
+      detail: `${jumpMs.toFixed(1)} ms against ${foldMs.toFixed(1)} ms`,
     },
   ];
 }

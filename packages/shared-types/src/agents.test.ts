@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   applyEvent,
   type CrewMessage,
+  createReplay,
   deriveOffice,
   initialOfficeState,
   type OfficeEvent,
@@ -228,4 +229,31 @@ test('an agent is engaged from its first run after the work of the project began
   expect(engaged(start(99, 'kai', '/p'))).toBeUndefined();
   expect(engaged(start(100, 'kai', '/p'))).toBe('/p');
   expect(engaged(start(100, 'kai', '/p'), move(101, 'a', 'done'))).toBeUndefined();
+});
+
+test('a replay jumps back and forth, and shows each time as the whole log tells it', () => {
+  const ids = ['a', 'b', 'c', 'd'];
+  const steps: ((ts: number, id: string) => OfficeEvent)[] = [
+    (ts, id) => move(ts, id, 'stopped'),
+    (ts, id) => file(ts, `${id}${ts}`, { title: id }),
+    (ts, id) => move(ts, id, 'in-progress', { assignee: 'kai' }),
+    (ts) => start(ts, 'kai', '/p'),
+    (ts, id) => event('inbox.decided', { ts, itemId: id, decision: 'applied', ok: true }),
+    (ts) => say(ts, 'user', 'all'),
+  ];
+  const log = ids.map((id, ts) => file(ts, id));
+  // Enough events for several kept offices.
+  for (let ts = log.length; ts < 12_000; ts++) {
+    const step = steps[ts % 97 === 0 ? 1 : (ts * 7) % 6 === 1 ? 5 : (ts * 7) % 6];
+    log.push(step!(ts, ids[(ts * 3) % 4]!));
+  }
+  const at = createReplay(roster);
+  const times = [11_000, 5002, 5003, 4999, 12_500, 200, 11_001, -1];
+  const shown = times.map((time) => at(log, time));
+  log.push(move(12_000, 'a', 'done'));
+  shown.push(at(log, 12_000));
+  for (const [index, time] of [...times, 12_000].entries()) {
+    const whole = log.slice(0, time === 12_500 ? 12_000 : undefined);
+    expect({ ...shown[index] }, `at ${time}`).toEqual(deriveOffice(roster, whole, time));
+  }
 });

@@ -88,32 +88,76 @@ export function deriveOffice(
   events: readonly OfficeEvent[],
   cursor: number,
 ): OfficeState {
-  const office = initialOfficeState(roster);
-  const replay: Replay = { views: new Map(Object.entries(office.agents)), tickets: new Map() };
-  const draft: Draft = { ...draftOf(office), replay };
+  const draft = replayDraft(roster);
   let isWhole = true;
   for (const event of events) {
     if (event.ts <= cursor) fold(draft, event);
     else isWhole = false;
   }
-  const tickets = [...replay.tickets.values()];
-  markStartedAgain(tickets);
-  draft.tickets = tickets;
-  markEngaged(draft);
-  const { agents, decided, unapplied, runStarts } = draft;
-  return {
-    agents,
-    messages: itemsOf(draft.messages),
-    inbox: itemsOf(draft.inbox),
-    // Copying the whole list is many times faster than filtering it.
-    seen: isWhole ? [...events] : events.filter((event) => event.ts <= cursor),
-    tickets,
-    feedback: itemsOf(draft.feedback),
-    decided,
-    unapplied,
-    usage: itemsOf(draft.usage),
-    runStarts,
+  // Copying the whole list is many times faster than filtering it.
+  const seen = isWhole ? [...events] : events.filter((event) => event.ts <= cursor);
+  return { ...new LiveOffice(replayed(draft, growingList(seen))) };
+}
+
+/** How many events lie between two kept offices of a replay. */
+const KEPT_EVERY = 5000;
+
+/** The office after the first `count` events, of which `last` is the last one. */
+interface KeptOffice {
+  readonly count: number;
+  readonly last: OfficeEvent | undefined;
+  readonly draft: Draft;
+}
+
+/**
+ * Computes the office at any time of one log, whose events are ordered by time. It keeps offices on the way, so that
+ * each jump reads only a small part of the log. Newer events may be added to the same list.
+ */
+export function createReplay(roster: Roster) {
+  const start: KeptOffice = { count: 0, last: undefined, draft: replayDraft(roster) };
+  let kept = [start];
+  /** Time usually goes on from here. */
+  let latest = start;
+
+  return (events: readonly OfficeEvent[], cursor: number): OfficeState => {
+    const count = countUntil(events, cursor);
+    const isOfLog = (office: KeptOffice) => events[office.count - 1] === office.last;
+    kept = kept.filter(isOfLog);
+    const { count: from, draft: before } = [...kept, latest]
+      .filter((office) => office.count <= count && isOfLog(office))
+      .reduce((nearest, office) => (office.count > nearest.count ? office : nearest));
+
+    const draft = branch(before);
+    for (let index = from; index < count; index++) {
+      const event = events[index] as OfficeEvent;
+      fold(draft, event);
+      const done = index + 1;
+      if (done % KEPT_EVERY === 0 && !kept.some((office) => office.count === done)) {
+        kept.push({ count: done, last: event, draft: branch(draft) });
+        // From now on, they also belong to the office that is kept.
+        draft.replay?.own?.clear();
+      }
+    }
+    latest = { count, last: events[count - 1], draft };
+    // The end of a list belongs to those who add to it.
+    const seen =
+      count < events.length
+        ? { shared: events as OfficeEvent[], from: 0, to: count }
+        : growingList([...events]);
+    return new LiveOffice(replayed(draft, seen));
   };
+}
+
+/** How many events there are up to a time, in a list that is ordered by time. */
+function countUntil(events: readonly OfficeEvent[], time: number): number {
+  let low = 0;
+  let high = events.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if ((events[middle]?.ts ?? 0) <= time) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 type Changing<Record> = { -readonly [Key in keyof Record]: Record[Key] };
@@ -137,10 +181,44 @@ interface Draft {
   readonly replay?: Replay;
 }
 
-/** The records that the replay has created itself, by id. It may change them without a copy. */
 interface Replay {
   readonly views: Map<string, Changing<OfficeAgentView>>;
   readonly tickets: Map<string, ChangingTicket>;
+  /** The tickets that belong to this replay alone, so that it changes them without a copy. Missing: all of them. */
+  readonly own?: Set<string>;
+}
+
+function replayDraft(roster: Roster): Draft {
+  const office = initialOfficeState(roster);
+  const replay: Replay = { views: new Map(Object.entries(office.agents)), tickets: new Map() };
+  return { ...draftOf(office), replay };
+}
+
+/** A replay that goes on from another one, which stays as it is. */
+function branch(draft: Draft): Draft {
+  const agents = Object.fromEntries(
+    Object.entries(draft.agents).map(([id, view]) => [id, { ...view }]),
+  );
+  return {
+    ...draft,
+    agents,
+    decided: { ...draft.decided },
+    unapplied: { ...draft.unapplied },
+    runStarts: { ...draft.runStarts },
+    replay: {
+      views: new Map(Object.entries(agents)),
+      tickets: new Map(draft.replay?.tickets),
+      own: new Set(),
+    },
+  };
+}
+
+/** The office that a replay has reached. */
+function replayed({ replay, ...draft }: Draft, seen: GrowingList<OfficeEvent>): Draft {
+  const tickets = [...(replay?.tickets.values() ?? [])];
+  const office = { ...draft, seen, tickets: markStartedAgain(tickets) };
+  markEngaged(office);
+  return office;
 }
 
 /**
@@ -395,7 +473,7 @@ function endTalk(draft: Draft, agentId: string): void {
 }
 
 function ticketOf(draft: Draft, id: string): ChangingTicket | undefined {
-  if (draft.replay) return draft.replay.tickets.get(id);
+  if (draft.replay) return ownTicket(draft.replay, id);
   const index = draft.tickets.findIndex((ticket) => ticket.ref.id === id);
   const ticket = draft.tickets[index];
   if (!ticket) return undefined;
@@ -404,10 +482,22 @@ function ticketOf(draft: Draft, id: string): ChangingTicket | undefined {
   return copy;
 }
 
+function ownTicket({ tickets, own }: Replay, id: string): ChangingTicket | undefined {
+  const ticket = tickets.get(id);
+  if (!ticket || !own || own.has(id)) return ticket;
+  const copy = { ...ticket, history: [...ticket.history] };
+  tickets.set(id, copy);
+  own.add(id);
+  return copy;
+}
+
 function fileTicket(draft: Draft, ticket: ChangingTicket): void {
   const { id } = ticket.ref;
   if (draft.replay) {
-    if (!draft.replay.tickets.has(id)) draft.replay.tickets.set(id, ticket);
+    const { tickets, own } = draft.replay;
+    if (tickets.has(id)) return;
+    tickets.set(id, ticket);
+    own?.add(id);
   } else if (!draft.tickets.some(({ ref }) => ref.id === id)) {
     draft.tickets = [...draft.tickets, ticket];
   }
@@ -450,15 +540,18 @@ function markStoppedTwins(draft: Draft, { ticket }: OfficeEventOf<'ticket.create
 }
 
 /** The same for a whole log: each stopped ticket refers to the next one that repeats it. */
-function markStartedAgain(tickets: readonly ChangingTicket[]): void {
+function markStartedAgain(tickets: OfficeTicket[]): readonly OfficeTicket[] {
   const nextKeys = new Map<string, string>();
-  for (const ticket of tickets.toReversed()) {
-    const { parentId, projectId, title, key } = ticket.ref;
-    if (parentId) continue;
+  for (let index = tickets.length - 1; index >= 0; index--) {
+    const ticket = tickets[index];
+    if (!ticket || ticket.ref.parentId) continue;
+    const { projectId, title, key } = ticket.ref;
     const work = `${projectId}\0${title}`;
-    if (isStoppedTicket(ticket)) ticket.startedAgainAs = nextKeys.get(work);
+    const startedAgainAs = nextKeys.get(work);
+    if (startedAgainAs && isStoppedTicket(ticket)) tickets[index] = { ...ticket, startedAgainAs };
     nextKeys.set(work, key);
   }
+  return tickets;
 }
 
 function movesWork(event: OfficeEvent): boolean {
@@ -466,7 +559,6 @@ function movesWork(event: OfficeEvent): boolean {
     case 'run.started':
     case 'ticket.created':
     case 'ticket.moved':
-    case 'ticket.detail':
       return true;
     case 'records.cleared':
       return event.scope === 'tickets';
@@ -495,15 +587,21 @@ interface OpenWork {
 }
 
 function openWorkOf(tickets: readonly OfficeTicket[]): OpenWork {
-  const open = tickets.filter((ticket) => !SETTLED.has(ticket.stage));
   const since = new Map<string, number>();
-  for (const { ref, history, updatedAt } of open) {
-    if (ref.parentId) continue;
-    const movedAt = history[0]?.ts ?? updatedAt;
-    since.set(ref.projectId, Math.min(movedAt, since.get(ref.projectId) ?? movedAt));
+  const parts: OfficeTicket[] = [];
+  // This runs for each step of each ticket, so it makes no lists on the way.
+  for (const ticket of tickets) {
+    if (SETTLED.has(ticket.stage)) continue;
+    if (ticket.ref.parentId) {
+      parts.push(ticket);
+      continue;
+    }
+    const { projectId } = ticket.ref;
+    const movedAt = ticket.history[0]?.ts ?? ticket.updatedAt;
+    const earliest = since.get(projectId);
+    if (earliest === undefined || movedAt < earliest) since.set(projectId, movedAt);
   }
-  const parts = open.filter(({ ref }) => ref.parentId && since.has(ref.projectId));
-  return { tickets, since, parts };
+  return { tickets, since, parts: parts.filter(({ ref }) => since.has(ref.projectId)) };
 }
 
 function engagements(

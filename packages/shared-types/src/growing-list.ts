@@ -36,3 +36,7 @@ export function itemsOf<Item>(list: GrowingList<Item>): readonly Item[] {
   list.asArray ??= list.shared.slice(list.from, list.to);
   return list.asArray;
 }
+
+export const countOf = ({ from, to }: GrowingList<unknown>): number => to - from;
+export const lastOf = <Item>({ shared, from, to }: GrowingList<Item>): Item | undefined =>
+  to > from ? shared[to - 1] : undefined;

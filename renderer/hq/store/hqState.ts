@@ -13,6 +13,7 @@ import {
   type StaffAgent,
   type Stop,
 } from '@brenvik/shared-types';
+import { type GrowingList, growingList, itemsOf } from '@brenvik/shared-types/growing-list';
 import { bridge } from '../../app/bridge';
 import { readStorage, readStoredJson, writeStorage } from '../../app/storage';
 import type { HqWindowEntry, HqWindowKind } from './windows';
@@ -78,6 +79,8 @@ export interface HqState {
   readonly roster: readonly StaffAgent[];
   /** The held part of the log, ordered by time. */
   readonly events: readonly OfficeEvent[];
+  /** The same, for those who add to it or read only its end. It is not copied with each new event. */
+  readonly log: GrowingList<OfficeEvent>;
   /** The live office. `useHq` gives the one at the cursor. */
   readonly office: OfficeState;
   /** The host's office contained the events up to this number when it was read. */
@@ -155,7 +158,7 @@ export function storeColumns(columns: number): number {
 }
 
 export function initialHqState(): HqState {
-  return {
+  return withEvents({
     loaded: false,
     origin: Date.now(),
     following: true,
@@ -179,7 +182,7 @@ export function initialHqState(): HqState {
     stage: readStage(),
     company: DEFAULT_COMPANY,
     roster: [],
-    events: [],
+    log: growingList<OfficeEvent>([]),
     office: initialOfficeState([]),
     officeSeq: 0,
     lastSeq: 0,
@@ -202,7 +205,17 @@ export function initialHqState(): HqState {
     areaFocus: { id: null, n: 0 },
     paletteOpen: false,
     multiWindow: readFlag('multiWindow'),
-  };
+  });
+}
+
+/** Makes `events` an array only when somebody reads it. A copy of the record leaves it out. */
+export function withEvents<Fields extends Pick<HqState, 'log'>>(
+  fields: Fields,
+): Fields & Pick<HqState, 'events'> {
+  return Object.defineProperty(fields, 'events', {
+    get: () => itemsOf(fields.log),
+    enumerable: false,
+  }) as Fields & Pick<HqState, 'events'>;
 }
 
 let state = initialHqState();
@@ -218,8 +231,11 @@ export function subscribeHq(listener: () => void): Stop {
 }
 
 export function setHq(patch: Partial<HqState>): void {
-  state = { ...state, ...patch };
+  state = patched(patch);
   tellListeners();
+}
+function patched({ events, ...patch }: Partial<HqState>): HqState {
+  return withEvents({ ...state, ...patch, ...(events && { log: growingList(events) }) });
 }
 
 /** A burst of events redraws the screens this often at most. */
@@ -229,7 +245,7 @@ let telling: ReturnType<typeof setTimeout> | undefined;
 
 /** The new record is current at once, but the listeners hear of a burst of changes together. */
 export function setHqInBurst(patch: Partial<HqState>): void {
-  state = { ...state, ...patch };
+  state = patched(patch);
   const wait = toldAt + BURST_MS - performance.now();
   if (wait <= 0) tellListeners();
   else telling ??= setTimeout(tellListeners, wait);

@@ -6,6 +6,14 @@ import {
   type RunLogLine,
 } from '@brenvik/shared-types';
 import {
+  countOf,
+  type GrowingList,
+  grow,
+  growingList,
+  itemsOf,
+  lastOf,
+} from '@brenvik/shared-types/growing-list';
+import {
   getHqState,
   type HqState,
   hqBridge,
@@ -101,26 +109,31 @@ function takeLasting(delivered: readonly OfficeEvent[]): void {
   });
   if (fresh.length === 0) return;
 
-  const events = [...held.events];
-  let { office } = held;
+  const most = historyComplete ? undefined : mostHeld;
+  let { log, office } = held;
   for (const event of rebased(fresh, origin)) {
-    insertByTime(events, event);
+    log = insertByTime(log, event, most);
     if (event.seq > officeSeq) office = applyEvent(office, event);
   }
-  const dropped = historyComplete ? [] : events.splice(0, events.length - mostHeld);
+  const dropped = countOf(held.log) + fresh.length - countOf(log);
   setHqInBurst({
-    events,
+    log,
     office,
     lastSeq: lastSeq + fresh.length,
-    oldestSeq: oldestSeq + dropped.length,
+    oldestSeq: oldestSeq + dropped,
   });
 }
 
-/** Nearly always the end, so the search begins there. */
-function insertByTime(events: OfficeEvent[], event: OfficeEvent): void {
-  const before = events.findLastIndex(({ ts }) => ts <= event.ts);
-  if (before === events.length - 1) events.push(event);
-  else events.splice(before + 1, 0, event);
+/** Nearly always the end, and only there nothing is copied. */
+function insertByTime(
+  log: GrowingList<OfficeEvent>,
+  event: OfficeEvent,
+  most: number | undefined,
+): GrowingList<OfficeEvent> {
+  if ((lastOf(log)?.ts ?? event.ts) <= event.ts) return grow(log, event, most);
+  const events = itemsOf(log);
+  const place = events.findLastIndex(({ ts }) => ts <= event.ts) + 1;
+  return growingList(events.toSpliced(place, 0, event).slice(-(most ?? events.length + 1)));
 }
 
 /** These events say that a record changed which the log itself does not contain. */

@@ -1,18 +1,19 @@
 import {
-  deriveOffice,
+  createReplay,
   type InboxDecision,
   type OfficeEvent,
   type OfficeState,
   type StaffAgent,
 } from '@brenvik/shared-types';
-import { getHqState, type HqState } from './hqState';
+import { lastOf } from '@brenvik/shared-types/growing-list';
+import { getHqState, type HqState, withEvents } from './hqState';
 
 /** Room after the last event, so that the cursor can stand behind it. */
 const END_MARGIN_MS = 1500;
 
-export function timelineEnd(events: readonly OfficeEvent[]): number {
-  const last = events.at(-1);
-  return Math.max(last ? last.ts + END_MARGIN_MS : 0, Date.now() - getHqState().origin);
+export function timelineEnd({ log, origin }: Pick<HqState, 'log' | 'origin'>): number {
+  const last = lastOf(log);
+  return Math.max(last ? last.ts + END_MARGIN_MS : 0, Date.now() - origin);
 }
 
 /** Keeps the last result, for as long as it is asked about the same values. */
@@ -26,17 +27,18 @@ function remembered<Args extends readonly unknown[], Answer>(compute: (...args: 
   };
 }
 
-const replayed = remembered(deriveOffice);
+const replayOf = remembered(createReplay);
+const replayed = remembered(
+  (roster: readonly StaffAgent[], events: readonly OfficeEvent[], cursor: number) =>
+    replayOf(roster)(events, cursor),
+);
 
 /** The office as it was at the cursor. That is the live one unless the user looks back. */
-export function officeAtCursor(
-  roster: readonly StaffAgent[],
-  events: readonly OfficeEvent[],
-  cursor: number,
-): OfficeState {
-  const { following, historyComplete, office } = getHqState();
-  const isLive = following || cursor >= (events.at(-1)?.ts ?? 0);
-  return isLive || !historyComplete ? office : replayed(roster, events, cursor);
+export function officeAtCursor(hq: HqState): OfficeState {
+  const { following, historyComplete, office, log, roster, cursor } = hq;
+  const isLive = following || cursor >= (lastOf(log)?.ts ?? 0);
+  // New events are added behind those that are replayed, so the list may be the shared one.
+  return isLive || !historyComplete ? office : replayed(roster, log.shared, cursor);
 }
 
 /** Everyone, as the members of the team chat. */
@@ -88,17 +90,16 @@ export interface HqReading extends HqState {
 }
 
 const readingOf = remembered((state: HqState): HqReading => {
-  const { roster, events, cursor } = state;
-  const office = officeAtCursor(roster, events, cursor);
+  const office = officeAtCursor(state);
   const decisions = mergedDecisions(office.decided, state.decisions);
-  return {
+  return withEvents({
     ...state,
     office,
     decisions,
     pendingInbox: countPending(office.inbox, decisions),
-    end: timelineEnd(events),
-    crew: crewOf(roster),
-  };
+    end: timelineEnd(state),
+    crew: crewOf(state.roster),
+  });
 });
 
 /** Computed once for each record of the store, however many views read it. */

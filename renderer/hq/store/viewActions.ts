@@ -145,7 +145,7 @@ export const viewActions = {
   setSpeed: (speed: number) => setHq({ speed }),
   /** Moves the cursor to a time. The past needs the whole log, which is loaded if it is not here yet. */
   seek(time: number) {
-    const end = timelineEnd(getHqState().events);
+    const end = timelineEnd(getHqState());
     const cursor = Math.min(Math.max(time, 0), end);
     const following = end - cursor < NEARLY_LIVE_MS;
     setHq({ cursor, following });
