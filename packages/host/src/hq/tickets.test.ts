@@ -239,7 +239,7 @@ test('a question holds the ticket until the user has answered', async () => {
 });
 
 test.each([
-  ['what fails again and again', {}, 'false', /^Needs you — Command failed/],
+  ['what fails again and again', {}, 'false', /^Needs you — The script failed/],
   [
     'the limit of a project',
     { budgetUsdPerDay: 0.01 },

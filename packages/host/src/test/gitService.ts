@@ -1,7 +1,7 @@
 import { createHostBus } from '@brenvik/host-core';
 import { startGit } from '../git/startGit';
 import type { HostCore } from '../hostCore';
-import { noDesktop } from './testHost';
+import { noDesktop } from './noDesktop';
 
 /** A service of its own that is asked one thing about git, until somebody kills it. */
 const [stateDir = '', channel = '', ...args] = process.argv.slice(2);

@@ -1,5 +1,5 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
+import { runCommand } from '../agents/ownLoop/runCommand';
+import { newRun } from '../agents/program/runProcesses';
 import type { AgentAction, AgentTask, AskAgent } from '../hq/askAgent';
 import type { CompanyLog } from '../hq/companyLog';
 import { openRuns } from '../hq/runs';
@@ -48,11 +48,21 @@ export const scriptedPeople =
     const role = roleOf(task);
     // What happens beside the tickets is no part of these tests.
     const said = role === 'other' ? undefined : await script(role, task);
-    if (typeof said === 'string') {
-      await promisify(execFile)('sh', ['-c', said], { cwd: folder, signal });
-    }
+    if (typeof said === 'string') await runScript(said, folder, signal);
     signal.throwIfAborted();
     log.write([{ kind: 'run.usage', ...of, tokens: 1000, costUsd: 0.05, projectId, ticket }]);
     const actions = typeof said === 'object' ? said : USUAL[role];
     return { reply: `${agent.name} is done.`, actions, model: agent.model };
   };
+
+/** Like the commands of an agent, these are found and ended when the service was killed. */
+async function runScript(script: string, folder: string, signal: AbortSignal) {
+  const running = runCommand(['sh', '-c', script], folder, newRun(), signal);
+  for (;;) {
+    const { done, value } = await running.next();
+    if (!done) continue;
+    signal.throwIfAborted();
+    if (value.code !== 0) throw new Error(`The script failed: ${value.output}`);
+    return;
+  }
+}

@@ -2,7 +2,7 @@ import { createHostBus } from '@brenvik/host-core';
 import type { HostCore } from '../hostCore';
 import { reopenTerminals } from '../terminal/hostTerminals';
 import { startTerminals } from '../terminal/startTerminals';
-import { noDesktop } from './testHost';
+import { noDesktop } from './noDesktop';
 
 /** A service of its own with one terminal, until somebody kills it. */
 const [stateDir = '', cwd = '', command = ''] = process.argv.slice(2);

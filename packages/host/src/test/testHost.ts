@@ -5,23 +5,7 @@ import { onTestFinished } from 'vitest';
 import type { DesktopServices } from '../desktopServices';
 import type { HostCore, StartService } from '../hostCore';
 import { startServices } from '../startHost';
-
-/** A desktop with no window open: every wish ends by itself. */
-export const noDesktop: DesktopServices = {
-  notify: async () => {},
-  playSound: async () => ({ played: false }),
-  trashItem: async () => false,
-  microphoneAccess: async () => 'No window is open.',
-  readClipboard: async () => null,
-  writeClipboard: async () => {},
-  captureEditor: async () => null,
-  ptyLimitReached: async () => {},
-  track: () => {},
-  feedEvent: () => {},
-  locale: () => 'en',
-  clipboardImageDir: () => '/nowhere',
-  browser: async () => null,
-};
+import { noDesktop } from './noDesktop';
 
 interface TestHostOptions {
   readonly stateDir?: string;
