@@ -119,7 +119,12 @@ function outcomeOf(events: readonly OfficeEvent[], git: Git, stateDir: string, p
   for (const event of events) {
     if (event.kind.startsWith('run.') || event.kind === 'duties.changed') continue;
     const { ts, seq, runId, ...story } = event;
-    const record = event.kind === 'crew.message' ? event.message.id : recordOf(event)?.id;
+    const record =
+      event.kind === 'crew.message'
+        ? event.message.id
+        : event.kind === 'agent.feedback'
+          ? `feedback on ${event.tickets}`
+          : recordOf(event)?.id;
     const told = stories[record ?? event.kind] ?? [];
     const text = JSON.stringify(story)
       .replaceAll(stateDir, '')

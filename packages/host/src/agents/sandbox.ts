@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, relative } from 'node:path';
 import { promisify } from 'node:util';
@@ -59,7 +59,10 @@ export async function sandboxedCommand(
   const isAround = (path: string) => !relative(path, folder).startsWith('..');
   const empty = (paths: readonly string[]) => paths.flatMap((path) => ['--tmpfs', path]);
   // Git runs later what stands there, outside of the sandbox.
-  const fixed = ['.git/hooks', '.git/config'].map((name) => join(folder, name));
+  const git = join(folder, '.git');
+  // In a working tree it is a file that names the repository.
+  const isTree = statSync(git, { throwIfNoEntry: false })?.isFile() === true;
+  const fixed = isTree ? [git] : ['hooks', 'config'].map((name) => join(git, name));
   const secrets = Object.keys(await agentEnvironment()).filter((name) => SECRET_NAME.test(name));
   return [
     ...['bwrap', '--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc', '--tmpfs', '/tmp'],

@@ -66,12 +66,12 @@ const fileOf = (log: CompanyLog, id: string): TicketFile => log.record(`ticket:$
 
 /** Chosen before anything is made there, so that nothing of the user's is taken for the company's. */
 const begin = (queue: RepositoryQueue): TicketStep => ({
-  async act({ log, ticket, file, team, grant }) {
+  async act({ log, ticket, file: { direct }, team, grant }) {
     const { id, key } = ticket.ref;
     const place = await choosePlace(grant.path ?? grant.projectId, key, log.folder, queue);
-    const records = recordAs(`ticket:${id}`, { ...file, place });
-    if (file.direct) {
-      return { news: [moved(ticket, 'in-progress', { assignee: file.direct })], records };
+    const records = recordAs(`ticket:${id}`, { ...fileOf(log, id), place });
+    if (direct) {
+      return { news: [moved(ticket, 'in-progress', { assignee: direct })], records };
     }
     const manager = processOf(grant).triage ? pickProductManager(team, new Map()) : undefined;
     return { news: [moved(ticket, manager ? 'planning' : 'ready')], records };
@@ -152,7 +152,7 @@ export function createRoad({ core, log, ask, limits }: Company): DueSource {
 
     const due = tickets.map((ticket, index): Due | undefined => {
       const { id, parentId, projectId } = ticket.ref;
-      if (CLOSED.has(ticket.stage)) return tidying(id, log.record(`ticket:${id}`), ticket, open);
+      if (CLOSED.has(ticket.stage)) return tidying(log, id, ticket, open);
       const grant = grants.get(projectId);
       if (!grant || isSpaceRoom(grant)) return undefined;
       const whole = byId.get(parentId ?? id) ?? ticket;
@@ -168,7 +168,7 @@ export function createRoad({ core, log, ask, limits }: Company): DueSource {
     });
     const deleted = log.names('ticket:').map((name) => {
       const id = name.slice('ticket:'.length);
-      return byId.has(id) ? undefined : tidying(id, log.record(name), undefined, open);
+      return byId.has(id) ? undefined : tidying(log, id, undefined, open);
     });
     return [...due, ...deleted].filter((step) => step !== undefined);
   };

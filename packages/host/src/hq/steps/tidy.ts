@@ -1,8 +1,9 @@
 import { stat } from 'node:fs/promises';
 import type { OfficeTicket } from '@brenvik/shared-types';
+import type { CompanyLog } from '../companyLog';
 import type { Due } from '../engine';
 import { recordAs } from '../records';
-import type { TicketFile, TicketPlace } from '../ticketFile';
+import type { TicketPlace } from '../ticketFile';
 import type { TicketTrees } from '../workspace/ticketTrees';
 import { removeTree } from '../workspace/workingTrees';
 
@@ -14,19 +15,22 @@ const isKept = ({ stage, history, startedAgainAs }: OfficeTicket) =>
 
 /** A closed or deleted ticket needs no files any more. */
 export function tidying(
+  log: CompanyLog,
   id: string,
-  file: TicketFile | undefined,
   ticket: OfficeTicket | undefined,
   open: OpenTrees,
 ): Due | undefined {
+  const file = log.record(`ticket:${id}`);
   const place = file?.place;
   const wanted = ticket && isKept(ticket) ? 'tree' : 'all';
   if (!file || (ticket && (!place || file.tidied === wanted))) return undefined;
-  const { built: _, answer: __, start: ___, ...kept } = file;
-  const records = {
-    ...recordAs(`ticket:${id}`, ticket && { ...kept, tidied: wanted }),
-    ...(!ticket && recordAs(`questions:${id}`, undefined)),
-  };
+  /** Others write into the record while the files are removed. */
+  function records() {
+    if (!ticket)
+      return { ...recordAs(`ticket:${id}`, undefined), ...recordAs(`questions:${id}`, undefined) };
+    const { built: _, answer: __, start: ___, ...kept } = log.record(`ticket:${id}`) ?? {};
+    return recordAs(`ticket:${id}`, { ...kept, tidied: wanted });
+  }
   return {
     ...{ id: `${id}:tidy-${wanted}`, subject: id, rank: Number.MAX_SAFE_INTEGER },
     async act() {
@@ -35,9 +39,9 @@ export function tidying(
         const { repository, own } = await open(place);
         await removeTree(repository, own, wanted === 'tree');
       }
-      return { records };
+      return { records: records() };
     },
     // What fails after the end changes nothing.
-    giveUp: () => ({ records }),
+    giveUp: () => ({ records: records() }),
   };
 }

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import { lstat, mkdir, realpath, rename, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { lstat, mkdir, readdir, readFile, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { done, failure, type GitFailure, messageOf } from '@brenvik/shared-types';
 import { PRIVATE_FOLDER } from '@brenvik/state';
 import { newRun, RUN_VARIABLE } from '../../agents/program/runProcesses';
@@ -105,6 +105,17 @@ function cleanOnce(root: string, gitDir: string): Promise<void> {
   return cleaning;
 }
 
+/** Where git keeps the index and the HEAD of a working tree. */
+export async function administration(gitDir: string, tree: string): Promise<string | undefined> {
+  const parent = join(gitDir, 'worktrees');
+  for (const name of await readdir(parent).catch(() => [])) {
+    const entry = join(parent, name);
+    const link = await readFile(join(entry, 'gitdir'), 'utf8').catch(() => '');
+    if (dirname(link.trim()) === tree) return entry;
+  }
+  return undefined;
+}
+
 type Place = Pick<ProjectRepository, 'root' | 'prefix' | 'gitDir' | 'noHash' | 'isPrivate'>;
 
 function withGit(queue: RepositoryQueue, place: Place): ProjectRepository {
@@ -141,7 +152,12 @@ function withGit(queue: RepositoryQueue, place: Place): ProjectRepository {
   const repository: ProjectRepository = {
     ...{ ...place, look, inTurn },
     change: (args, limits) => changeIn(root, args, env, limits),
-    changeAt: (tree, args, limits) => changeIn(tree, args, OURS, limits),
+    async changeAt(tree, args, limits) {
+      // An agent may have changed the file in the tree that names the repository.
+      const entry = await administration(gitDir, tree);
+      if (!entry) throw new Error(`"${tree}" is no working tree any more.`);
+      return changeIn(tree, args, { ...OURS, GIT_DIR: entry, GIT_WORK_TREE: tree }, limits);
+    },
     head: () =>
       isPrivate
         ? inTurn('snapshot', () => commitFolder(repository))

@@ -1,9 +1,9 @@
-import { mkdir, readdir, readFile, rm, rmdir } from 'node:fs/promises';
+import { mkdir, readdir, rm, rmdir } from 'node:fs/promises';
 import { dirname, join, posix } from 'node:path';
 import { PRIVATE_FOLDER } from '@brenvik/state';
 import { linkPackages } from './linkPackages';
 import { mergeCommits } from './mergeCommits';
-import { AUTHOR, type ProjectRepository } from './projectRepository';
+import { AUTHOR, administration, type ProjectRepository } from './projectRepository';
 
 /** What a part is built in. The names come from the ticket's key, so a killed step finds them again. */
 export interface WorkingTree {
@@ -26,17 +26,6 @@ export const contains = ({ look }: ProjectRepository, commit: string, tip: strin
     () => false,
   );
 
-/** Where git keeps the index and the HEAD of a working tree. */
-async function administration({ gitDir }: ProjectRepository, folder: string) {
-  const parent = join(gitDir, 'worktrees');
-  for (const name of await readdir(parent).catch(() => [])) {
-    const entry = join(parent, name);
-    const link = await readFile(join(entry, 'gitdir'), 'utf8').catch(() => '');
-    if (dirname(link.trim()) === folder) return entry;
-  }
-  return undefined;
-}
-
 /**
  * Brings a working tree to a commit. What lies in it and is ignored stays, or every build would install its packages
  * again.
@@ -47,7 +36,7 @@ export async function setTree(
   commit: string,
 ): Promise<void> {
   const { changeAt, change, inTurn, root } = repository;
-  const entry = await administration(repository, folder);
+  const entry = await administration(repository.gitDir, folder);
   if (entry) {
     // Nobody else works here, so a lock was left by a git that was killed.
     for (const name of await readdir(entry)) {
@@ -75,7 +64,7 @@ export async function setTree(
 
 /** A killed "worktree add" leaves a locked entry that git itself never clears away. */
 async function removeFolder(repository: ProjectRepository, folder: string): Promise<void> {
-  const entry = await administration(repository, folder);
+  const entry = await administration(repository.gitDir, folder);
   await remove(folder);
   if (!entry) return;
   await remove(entry);
