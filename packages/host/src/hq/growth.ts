@@ -2,7 +2,7 @@ import { type OfficeTicket, type StaffAgent, textOf } from '@brenvik/shared-type
 import type { AgentAction } from './askAgent';
 import { actionsOf, answerForm } from './briefs/answer';
 import { quoted, READING, sections } from './briefs/facts';
-import type { CompanyLog, News } from './companyLog';
+import type { CompanyLog, News, Records } from './companyLog';
 import type { Due, DueSource, Outcome, StepWork } from './engine';
 import { deskFolder, type ErrandTools } from './errandRoad';
 import { agentOf, folderOf, grantOf, leadOf, rosterOf } from './people';
@@ -44,13 +44,18 @@ function finished(log: CompanyLog): readonly Work[] {
     const { id, projectId } = ticket.ref;
     if (ticket.stage !== 'done' || wholes.has(id)) return [];
     const agent = agentOf(log, ticket.assignee);
-    const isOver = !agent || log.record(`ticket:${id}`)?.growth === 'over';
+    const isOver = !agent || log.record(`growth:${id}`) === 'over';
     return isOver || !grantOf(log, projectId) ? [] : [{ ticket, agent, projectId }];
   });
 }
 
-const grown = (log: CompanyLog, { ref }: OfficeTicket, growth: 'mapped' | 'over') =>
-  recordAs(`ticket:${ref.id}`, { ...log.record(`ticket:${ref.id}`), growth });
+/** Also forgets the tickets that were deleted. */
+function grown(log: CompanyLog, { ref }: OfficeTicket, growth: 'mapped' | 'over'): Records {
+  const ids = new Set(log.office().tickets.map((ticket) => ticket.ref.id));
+  const gone = log.names('growth:').filter((name) => !ids.has(name.slice('growth:'.length)));
+  const forgotten = Object.fromEntries(gone.map((name) => [name, undefined]));
+  return { ...forgotten, ...recordAs(`growth:${ref.id}`, growth) };
+}
 
 const changed = (log: CompanyLog, agent: StaffAgent, fields: Partial<StaffAgent>) => ({
   roster: rosterOf(log).map((one) => (one.id === agent.id ? { ...one, ...fields } : one)),
@@ -66,8 +71,7 @@ export const growthRoad =
   (log) =>
     finished(log).flatMap((work): Due[] => {
       const { ticket, agent, projectId } = work;
-      const file = log.record(`ticket:${ticket.ref.id}`);
-      const next = file?.growth ? 'over' : 'mapped';
+      const next = log.record(`growth:${ticket.ref.id}`) ? 'over' : 'mapped';
       const id = `${next}-${ticket.ref.id}`;
       const skip = (): Outcome => ({ records: grown(log, ticket, next) });
       const due = { id, subject: id, rank: LAST, giveUp: skip };

@@ -33,6 +33,8 @@ export interface CompanyRecords {
   readonly [ideas: `ideas:${string}`]: readonly InboxIdea[];
   /** By project: up to which move of HEAD everyone who waits for commits has looked. */
   readonly [commits: `commits:${string}`]: Readonly<Record<string, string>>;
+  /** By ticket: what its person has learned from it, first a map of the project, then what the lead says. */
+  readonly [growth: `growth:${string}`]: 'mapped' | 'over';
   /** By the subject of a step. */
   readonly [tries: `tries:${string}`]: Tries;
   /** By provider and model: until when it is not to be had, and why. */

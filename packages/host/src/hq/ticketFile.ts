@@ -55,8 +55,6 @@ export interface TicketFile
   /** What was removed after its end. */
   readonly tidied?: 'tree' | 'all';
   readonly room?: RoomWork;
-  /** What its people have learned from it: first their map of the project, then what the lead says. */
-  readonly growth?: 'mapped' | 'over';
   /** Filed by the company without a request of the user. What comes of it starts no other agent, or they would go on for ever. */
   readonly isOwnIdea?: true;
 }
