@@ -114,7 +114,9 @@ export function ModelChainEditor({ value, onChange, requires, compact }: ModelCh
             Backup model
           </Button>
         ) : (
-          <Button icon="plus">Add a fallback model</Button>
+          <Button icon="plus">
+            {value.length > 0 ? 'Add a fallback model' : 'Choose a model'}
+          </Button>
         ),
       )}
       {!compact && (
