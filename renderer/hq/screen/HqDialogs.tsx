@@ -1,4 +1,5 @@
 import type { OpenProjectTab, StaffAgent } from '@brenvik/shared-types';
+import { NewTicketSheet } from '../board/NewTicketSheet';
 import { GrantDialog } from '../grants/GrantDialog';
 import { figureLook } from '../people/agentLook';
 import { HireDialog } from '../people/HireDialog';
@@ -12,12 +13,21 @@ export function HqDialogs({ projects }: { projects: readonly OpenProjectTab[] })
   const roster = useHqField((hq) => hq.roster);
   const grant = useHqField((hq) => hq.grantDialog);
   const isHiring = useHqField((hq) => hq.wizardOpen);
+  const ticket = useHqField((hq) => hq.ticketDialog);
   const studioFor = useHqField((hq) => hq.studioFor);
   const dressed = roster.find(({ id }) => id === studioFor);
   return (
     <>
       {isHiring && <HireDialog />}
       {grant && <GrantDialog {...{ company, roster, projects }} {...grant} />}
+      {ticket && (
+        <NewTicketSheet
+          {...{ company, roster }}
+          projectId={ticket.projectId}
+          initialTitle={ticket.title}
+          initialDescription={ticket.description}
+        />
+      )}
       {dressed && <AgentLook key={dressed.id} agent={dressed} />}
     </>
   );

@@ -12,6 +12,7 @@ import { notYet } from '../../app/features/notYet';
 import { tildePath } from '../../app/format';
 import { loadOnUse } from '../../app/loadOnUse';
 import { useHomeFolder } from '../../app/useHomeFolder';
+import { TicketListWidget } from '../board/TicketListWidget';
 import { AgentPortrait } from '../controls/AgentPortrait';
 import { statusKindOf } from '../controls/agentStatusKind';
 import { EmptyNote } from '../controls/EmptyNote';
@@ -33,12 +34,6 @@ interface AgentPaneProps {
   company: HqCompany;
   tabRequest?: TabRequest;
 }
-interface TicketListProps {
-  tickets: OfficeState['tickets'];
-  roster: readonly StaffAgent[];
-  projectId?: string;
-  focusTicket: string | null;
-}
 interface TeamChannelProps {
   isOnTop: boolean;
   roster: readonly StaffAgent[];
@@ -53,7 +48,6 @@ interface InboxViewProps {
 }
 
 const AgentPane: FunctionComponent<AgentPaneProps> = notYet('The window of an agent is');
-const TicketListWidget: FunctionComponent<TicketListProps> = notYet('The list of tickets is');
 const TeamChannel: FunctionComponent<TeamChannelProps> = notYet('The team chat is');
 const InboxView = loadOnUse<InboxViewProps>(
   async () => (await import('../inbox/InboxView')).InboxView,
