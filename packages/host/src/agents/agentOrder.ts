@@ -24,6 +24,13 @@ export interface AgentRights {
   readonly network: boolean;
   /** Commands in the sandbox reach package registries, also without the network. */
   readonly registries?: true;
+  /**
+   * With a list, commands in the sandbox see nothing of the user's files but the order's folder, these folders and
+   * installed programs. Without one, they see everything but keys.
+   */
+  readonly sees?: readonly string[];
+  /** What commands change in the folder is thrown away afterwards, so they may change it also without `edit`. */
+  readonly isScratch?: true;
   /** The agent may search and read web pages, also where its commands have no network. */
   readonly web?: true;
   /**
@@ -84,6 +91,8 @@ export interface AgentOrder {
   readonly access?: ProviderAccess;
   /** Everything that the agent writes stays inside. */
   readonly folder: string;
+  /** Other folders whose files it may read. */
+  readonly reads?: readonly string[];
   /** The newest one is the request. */
   readonly messages: readonly HistoryMessage[];
   /** The provider's own conversation. When it is unknown there, the agent starts again with all messages. */

@@ -10,6 +10,7 @@ import {
 } from '@brenvik/shared-types';
 import type { AgentAdapter, AgentFailure, AgentOrder, AgentRights } from '../agents/agentOrder';
 import { runAgent } from '../agents/runAgent';
+import { findRepository } from '../git/repository';
 import type { HostCore } from '../hostCore';
 import { createSessionMemory } from '../memory/sessionMemory';
 import { modelParameters } from '../providers/modelParameters';
@@ -321,8 +322,10 @@ export function createAskAgent(
     const isInside = grant && !isSpaceRoom(grant) && !task.isOutsider;
     const path = isInside ? (grant.path ?? grant.projectId) : undefined;
     const request = conversation.messages.at(-1)?.content ?? '';
-    const [access, known] = await Promise.all([
+    const reads = (grant?.folders ?? []).map((one) => one.path);
+    const [access, repository, known] = await Promise.all([
       providerAccess(stateDir, providerId, modelId),
+      path ? findRepository(path) : undefined,
       path && memory({ sessionId: runId, projectPath: path, providerId, request }),
     ]);
     const teller = createRunTeller(
@@ -339,7 +342,16 @@ export function createAskAgent(
       resume: conversation.session,
       resumedUsd: conversation.costUsd,
       instructions: instructionsFor(agent, company, task.isOutsider ? undefined : grant),
-      may: rightsFor({ agent, grant, step: task.may, userReply, isOutsider: task.isOutsider }),
+      ...(reads.length > 0 && { reads }),
+      may: {
+        ...rightsFor({ agent, grant, step: task.may, userReply, isOutsider: task.isOutsider }),
+        // The installed packages and the history lie in the project, and the folder is a copy of it.
+        sees: [
+          ...reads,
+          ...(path ? [path] : []),
+          ...(repository?.success ? [repository.repository.root] : []),
+        ],
+      },
       // Nobody is there to be asked. What the sandbox does not hold is refused.
       ask: async () => false,
       isUnattended: true,

@@ -36,6 +36,7 @@ export function rightsFor(facts: RightsFacts): AgentRights {
     // Package registries are all that commands may reach.
     network: false,
     ...(mayRun && grant?.installs && step.run !== 'never' && { registries: true as const }),
+    ...(step.isScratch && { isScratch: true as const }),
     ...(hasWeb && has('WebSearch', 'WebFetch') && { web: true as const }),
   };
 }

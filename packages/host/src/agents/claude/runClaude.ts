@@ -51,6 +51,7 @@ function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
     ...['-p', '--input-format', 'stream-json', '--output-format', 'stream-json', '--verbose'],
     ...['--include-partial-messages', '--permission-prompt-tool', 'stdio'],
     ...toolArguments(order),
+    ...(order.reads ?? []).flatMap((folder) => ['--add-dir', folder]),
     ...(toolServer ? serverArguments(toolServer, may) : []),
     ...(modelId ? ['--model', modelId] : []),
     ...(parameters.effort ? ['--effort', String(parameters.effort)] : []),

@@ -47,11 +47,17 @@ function serverArguments({ name, command, args, env, readingTools }: ToolServer,
   return ['-c', `mcp_servers.${name}={${fields.join(',')},env={${variables.join(',')}}}`];
 }
 
+/** The servers of the user's settings are programs that run outside of the sandbox. */
+const unattendedArguments = ({ web }: AgentRights) => [
+  ...['-c', 'mcp_servers={}', '-c', 'notify=[]'],
+  ...['-c', `web_search="${web ? 'live' : 'disabled'}"`],
+];
+
 /** Its commands run in a sandbox. It asks for those that must leave it. */
-function rightsFor({ may: { edit, run, isTrusted } }: AgentOrder) {
+function rightsFor({ may: { edit, run, isTrusted, isScratch } }: AgentOrder) {
   if (isTrusted) return { approvalPolicy: 'never', sandbox: 'danger-full-access' };
   const approvalPolicy = run !== 'never' ? 'on-request' : edit ? 'untrusted' : 'never';
-  return { approvalPolicy, sandbox: edit ? 'workspace-write' : 'read-only' };
+  return { approvalPolicy, sandbox: edit || isScratch ? 'workspace-write' : 'read-only' };
 }
 
 function inputOf({ text, pictures }: Prompt): object[] {
@@ -86,6 +92,7 @@ async function* runTurn(
       args: [
         'app-server',
         ...['-c', 'tools.update_plan.enabled=true', '-c', 'model_reasoning_summary="auto"'],
+        ...(order.isUnattended ? unattendedArguments(may) : []),
         ...(access ? providerArguments(access) : []),
         ...(toolServer ? serverArguments(toolServer, may) : []),
       ],

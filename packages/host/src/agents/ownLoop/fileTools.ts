@@ -14,9 +14,11 @@ const LONGEST_LINE = 1000;
 const MOST_MATCHES = 200;
 const MOST_FILES = 500;
 
-async function pathIn(folder: string, input: Message): Promise<string> {
+type Folders = Pick<AgentOrder, 'folder' | 'reads'>;
+
+async function pathIn({ folder, reads = [] }: Folders, input: Message): Promise<string> {
   const path = resolve(folder, typeof input.path === 'string' ? input.path : '.');
-  if (await isInFolder(folder, path)) return path;
+  for (const allowed of [folder, ...reads]) if (await isInFolder(allowed, path)) return path;
   throw new ToolError(`"${path}" lies outside of ${folder}. Use only files inside.`);
 }
 
@@ -55,8 +57,8 @@ export const fileTools: Readonly<Record<string, Tool>> = {
     },
     required: ['path'],
     isOffered: () => true,
-    async run(input, { folder }) {
-      const lines = (await contentOf(await pathIn(folder, input))).split('\n');
+    async run(input, order) {
+      const lines = (await contentOf(await pathIn(order, input))).split('\n');
       const from = positive(input.from, 1);
       const part = lines.slice(from - 1, from - 1 + positive(input.lines, MOST_LINES));
       if (part.length === 0) throw new ToolError(`The file has only ${lines.length} lines.`);
@@ -76,8 +78,8 @@ export const fileTools: Readonly<Record<string, Tool>> = {
     input: { path: ['string', 'The folder, the whole project if not given'] },
     required: [],
     isOffered: () => true,
-    async run(input, { folder }) {
-      const path = await pathIn(folder, input);
+    async run(input, order) {
+      const path = await pathIn(order, input);
       const info = await stat(path).catch(() => undefined);
       if (!info?.isDirectory()) throw new ToolError(`There is no folder "${path}".`);
       const files: string[] = [];
@@ -100,7 +102,8 @@ export const fileTools: Readonly<Record<string, Tool>> = {
     },
     required: ['pattern'],
     isOffered: () => true,
-    async run(input, { folder, signal }) {
+    async run(input, order) {
+      const { folder, signal } = order;
       const options = {
         caseSensitive: true,
         wholeWord: false,
@@ -108,7 +111,7 @@ export const fileTools: Readonly<Record<string, Tool>> = {
         includePattern: typeof input.files === 'string' ? input.files : '',
         excludePattern: '',
       };
-      const place = await pathIn(folder, input);
+      const place = await pathIn(order, input);
       const info = await stat(place).catch(() => undefined);
       if (!info?.isDirectory()) throw new ToolError(`There is no folder "${place}".`);
       const request = { folder: place, query: text(input, 'pattern'), options, signal };
@@ -136,7 +139,7 @@ export const fileTools: Readonly<Record<string, Tool>> = {
     required: ['path', 'old', 'new'],
     isOffered: ({ edit }) => edit,
     async run(input, order) {
-      const path = await pathIn(order.folder, input);
+      const path = await pathIn({ folder: order.folder }, input);
       await allowEdit(order, 'Edit', path);
       const content = await contentOf(path);
       // Models write plain line breaks, also for files of Windows.
@@ -172,7 +175,7 @@ export const fileTools: Readonly<Record<string, Tool>> = {
     required: ['path', 'content'],
     isOffered: ({ edit }) => edit,
     async run(input, order) {
-      const path = await pathIn(order.folder, input);
+      const path = await pathIn({ folder: order.folder }, input);
       const after = text(input, 'content');
       await allowEdit(order, 'Write', path);
       const known = await stat(path).catch(() => undefined);

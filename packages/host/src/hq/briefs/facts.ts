@@ -8,7 +8,7 @@ export type Brief = Pick<AgentTask, 'brief' | 'may' | 'check'>;
 export const READING = { edit: false, run: 'never', network: false } as const;
 export const BUILDING = { edit: true, run: 'freely', network: false } as const;
 /** Commands run, and change nothing that stays. */
-export const TRYING = { edit: false, run: 'freely', network: false } as const;
+export const TRYING = { edit: false, run: 'freely', network: false, isScratch: true } as const;
 
 /** A longer change is named by its files, and read in the folder. */
 const MOST_PATCH_CHARS = 60_000;
