@@ -16,7 +16,8 @@ import { HqScreen } from './HqScreen';
 
 const press = (keys: string) => userEvent.keyboard(keys);
 const button = (name: string | RegExp) => page.getByRole('button', { name });
-const row = (name: string): Locator => page.getByRole('listitem').filter({ hasText: name });
+const list = page.getByRole('list', { name: 'Company' });
+const row = (name: string): Locator => list.getByRole('listitem').filter({ hasText: name });
 const show = () =>
   render(
     <div style={{ display: 'flex', height: 700 }}>
@@ -28,7 +29,10 @@ const show = () =>
     </div>,
   );
 
-beforeEach(() => localStorage.clear());
+beforeEach(async () => {
+  localStorage.clear();
+  await page.viewport(1400, 800);
+});
 afterEach(() => setHq(initialHqState()));
 
 test('a new company hires its assistant before anything else, and then shows its board', async () => {
@@ -82,6 +86,33 @@ test('keys go between board and floor, to the side panel, and close the window i
   expect(getHqState().stage).toBe('floor');
   await press('{Escape}');
   await expect.element(project).not.toBeInTheDocument();
+});
+
+test('of an open ticket and a window, the one that was opened last is in front and closes first', async () => {
+  await startExampleCompany();
+  await show();
+  const ticket = page.getByRole('dialog', { name: /TIDE-41/ });
+  const kai = page.getByRole('dialog', { name: 'Kai' });
+  const inFront = (dialog: Locator) => {
+    const { right, top } = dialog.element().getBoundingClientRect();
+    return dialog.element().contains(document.elementFromPoint(right - 60, top + 20));
+  };
+  await page.getByText('Round water heights').click();
+  await row('Kai').getByRole('button').click();
+  await expect.poll(() => inFront(kai)).toBe(true);
+  await press('{Escape}');
+  await expect.element(kai).not.toBeInTheDocument();
+  await expect.element(ticket).toBeVisible();
+  await press('{Escape}');
+  await expect.element(ticket).not.toBeInTheDocument();
+
+  await row('Kai').getByRole('button').click();
+  await expect.element(kai).toBeVisible();
+  hqActions.showTicket('tide-41');
+  await expect.poll(() => inFront(ticket)).toBe(true);
+  await press('{Escape}');
+  await expect.element(ticket).not.toBeInTheDocument();
+  await expect.element(kai).toBeVisible();
 });
 
 test('several people are picked and moved to a project at once', async () => {

@@ -19,6 +19,7 @@ import { HqRail } from './HqRail';
 import { HqSidePanel } from './HqSidePanel';
 import { HqToolbar } from './HqToolbar';
 import { useHqKeys } from './useHqKeys';
+import { useIsTicketInFront } from './useTicketInFront';
 import './HqScreen.css';
 
 export interface HqScreenProps {
@@ -35,7 +36,8 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
   );
   const isPanelOpen = useHqField((hq) => hq.sidePanel);
   useReplayClock(visible);
-  useHqKeys(visible && isSetUp);
+  const isTicketInFront = useIsTicketInFront();
+  useHqKeys({ enabled: visible && isSetUp, isTicketInFront });
   useCommandHandlers({
     'panel.toggle': visible ? () => hqActions.toggleSidePanel() : undefined,
   });
@@ -59,7 +61,7 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
         <HqToolbar isSetUp={isSetUp} />
         <ErrorLine />
         <RestoreHint />
-        <div className="hq-stage">
+        <div className="hq-stage" data-ticket-in-front={isTicketInFront || undefined}>
           <Stage isSetUp={isSetUp} />
           {isSetUp && <WidgetLayer />}
         </div>

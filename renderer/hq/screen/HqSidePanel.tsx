@@ -20,6 +20,7 @@ import {
   saveHqSidePanelPlace,
   shownPlace,
 } from './sidePanelPlace';
+import { openTicketOf } from './useTicketInFront';
 import './HqSidePanel.css';
 
 interface HqSidePanelProps {
@@ -38,7 +39,7 @@ export function HqSidePanel({ open, visible, projects }: HqSidePanelProps) {
   const company = useHqField((hq) => hq.company);
   const tickets = useHqField((hq) => hq.office.tickets);
   const projectId = useHqField((hq) => hq.selectedProject);
-  const ticketId = useHqField((hq) => (hq.stage === 'board' ? hq.boardTicket : hq.floorTicket));
+  const ticketId = useHqField(openTicketOf);
   const [pinned, setPinned] = useState(loadHqSidePanelPlace);
   const [followed, setFollowed] = useState<HqSidePanelPlace>();
   const [width, setWidth] = useWidth();

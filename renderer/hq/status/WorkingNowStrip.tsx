@@ -1,5 +1,5 @@
 import type { OfficeState, StaffAgent } from '@brenvik/shared-types';
-import { Avatar } from '../../app/controls/Avatar';
+import { MiniAvatar } from '../controls/MiniAvatar';
 import { hqActions } from '../store/hqActions';
 import { workingNow } from './workingNow';
 import './WorkingNowStrip.css';
@@ -29,7 +29,7 @@ export function WorkingNowStrip({ roster, office, now, projectId }: WorkingNowSt
             ticketId ? hqActions.showTicket(ticketId) : hqActions.selectAgent(agent.id)
           }
         >
-          <Avatar name={agent.name} hue={agent.hue} />
+          <MiniAvatar agent={agent} size="sm" />
           <span className="row-title">
             <b>{agent.name}</b> {phase}
             {minutes > 0 && ` · ${minutes} min`} — {does}
