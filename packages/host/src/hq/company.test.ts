@@ -43,6 +43,15 @@ test('two windows change the company at once, and both changes stay', async () =
   expect((await company()).name).toBe(read.name);
 });
 
+test('a page that has not heard of the newest person can still change the company', async () => {
+  const { invoke, company } = await open();
+  await invoke('hq:saveAgent', person('ada', { homeProject: 'garden' }));
+  const read = await company();
+  await invoke('hq:saveAgent', person('bo', { homeProject: 'garden' }));
+  expect(await invoke('hq:saveCompany', { ...read, name: 'Ours' })).toEqual({ success: true });
+  expect(await company()).toMatchObject({ name: 'Ours', grants: [{ team: ['ada', 'bo'] }] });
+});
+
 test('a new person is on the team before pages read the company, and takes no work along when they go', async () => {
   const { invoke, state, heard } = await open();
   await invoke('hq:saveAgent', person('ada', { homeProject: 'garden' }));

@@ -20,6 +20,8 @@ export function createCompanyVersions() {
   }
 
   return {
+    /** Called with each version that is stored, whoever has made it. */
+    note: (company: HqCompany) => remember('', company),
     /** What the record becomes. The company's own fields stay when the page does not know them. */
     join(
       client: string,
@@ -37,8 +39,6 @@ export function createCompanyVersions() {
         return old ? { ...ownGrantFields(old), ...grant } : grant;
       });
       const company = { ...joined, grants, rev: (stored.rev ?? 0) + 1 };
-      remember('', stored);
-      remember('', company);
       remember(client, sent);
       return { success: true, company };
     },

@@ -15,8 +15,14 @@ export function startStaff(
 ): Stop {
   const versions = createCompanyVersions();
   const grants = () => log.record('company')?.grants ?? [];
+  function noteVersion() {
+    const company = log.record('company');
+    if (company) versions.note(company);
+  }
+  noteVersion();
 
   return stopAll([
+    log.onWrite(({ records }) => records.includes('company') && noteVersion()),
     router.register(IPC.hq.saveCompany, ({ clientId }, company) =>
       saveCompany({ log, stateDir, versions }, clientId, company),
     ),
