@@ -128,8 +128,10 @@ export function startClientLinks(
   }
 
   function take(link: Link, message: Exclude<ClientMessage, Hello>): void {
-    if (message.type === 'subscribe') link.channels.add(message.channel);
-    else if (message.type === 'invoke') void answer(link, message);
+    if (message.type === 'subscribe') {
+      link.channels.add(message.channel);
+      clients.hears(link.caller.clientId);
+    } else if (message.type === 'invoke') void answer(link, message);
     else hear(link, message);
   }
 

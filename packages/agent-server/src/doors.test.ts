@@ -106,6 +106,14 @@ test('a call with wrong arguments, and one that does not exist, fail with words'
   window.close();
 });
 
+test('a window that connects, perhaps again, hears how far the log of the company has come', async () => {
+  const window = await WireClient.window(service);
+  const isNews = ({ channel }: { channel: string }) => channel === 'hq:event';
+  const { args } = await window.until(() => window.events.find(isNews));
+  expect(args).toEqual([{ snapshot: { origin: expect.any(Number), lastSeq: 0 } }]);
+  window.close();
+});
+
 test('an unknown one-way message leaves the connection as it was', async () => {
   const window = await WireClient.window(service);
   for (const channel of ['desktopHost:elsewhere', 'constructor', 'terminal:data:t']) {

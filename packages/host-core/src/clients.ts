@@ -20,6 +20,7 @@ export class HostClients {
   /** Ordered by when the user last focused them, the latest last. */
   private readonly clients = new Map<string, HostClient>();
   private readonly leaveListeners = new Set<(clientId: string) => void>();
+  private readonly hearListeners = new Set<(clientId: string) => void>();
 
   constructor(private readonly events: HostEvents) {}
 
@@ -38,6 +39,17 @@ export class HostClients {
   onLeave(left: (clientId: string) => void): Stop {
     this.leaveListeners.add(left);
     return () => this.leaveListeners.delete(left);
+  }
+
+  /** From now on, a client gets events. */
+  hears(clientId: string): void {
+    for (const hears of this.hearListeners) hears(clientId);
+  }
+
+  /** A client may have connected again. Services tell it here that it has missed events. */
+  onHear(hears: (clientId: string) => void): Stop {
+    this.hearListeners.add(hears);
+    return () => this.hearListeners.delete(hears);
   }
 
   focus(clientId: string): void {

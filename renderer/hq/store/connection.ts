@@ -62,12 +62,14 @@ export async function connectHq(): Promise<void> {
   const { signal } = attempt;
   /** Events that come while the state is being read. */
   let early: OfficeEvent[] | undefined = [];
+  let position: LogPosition | undefined;
   const hear = (news: HqEventNews) => {
     if (isList(news)) {
       if (early) early.push(...news);
       else ingestHqEvents(news);
     } else if ('snapshot' in news) {
-      catchUpHqEvents(news.snapshot).catch(() => setHq({ backendError: NOT_RESTORED }));
+      if (early) position = news.snapshot;
+      else comeTo(news.snapshot);
     } else {
       setHq({ backendError: NOT_RESTORED });
     }
@@ -85,6 +87,9 @@ export async function connectHq(): Promise<void> {
     const waiting = early;
     early = undefined;
     ingestHqEvents(waiting);
+    const { origin, lastSeq } = getHqState();
+    const isBehind = position && (position.origin !== origin || position.lastSeq > lastSeq);
+    if (position && isBehind) comeTo(position);
   } catch (error) {
     if (signal.aborted) return;
     attempt.abort();
@@ -143,14 +148,19 @@ const earliestOf = (events: readonly OfficeEvent[]): number | undefined =>
   events.length > 0 ? events.reduce((least, { ts }) => Math.min(least, ts), Infinity) : undefined;
 const byTime = (events: OfficeEvent[]) => events.sort((a, b) => a.ts - b.ts);
 
-/** The log has gone on without this page, after a lost connection or a burst. */
-export async function catchUpHqEvents({
-  origin,
-  lastSeq: target,
-}: {
+/** How far the log has come. Another origin means that it was rewritten. */
+interface LogPosition {
   readonly origin: number;
   readonly lastSeq: number;
-}): Promise<void> {
+}
+
+/** The log may have gone on without this page, after a lost connection or a burst. */
+function comeTo(position: LogPosition): void {
+  catchUpHqEvents(position).catch(() => setHq({ backendError: NOT_RESTORED }));
+  readLogsAgain();
+}
+
+export async function catchUpHqEvents({ origin, lastSeq: target }: LogPosition): Promise<void> {
   const eventsSince = hqBridge()?.eventsSince;
   if (!eventsSince || !isHqKnown() || !Number.isFinite(target)) return;
   const { signal } = connection ?? new AbortController();
@@ -221,6 +231,13 @@ async function readLog(eventsSince: Page, signal: AbortSignal): Promise<OfficeEv
     all.push(...events);
   }
   return all;
+}
+
+/** Run logs are no part of the company's log, so nothing tells which of their lines this page has missed. */
+function readLogsAgain(): void {
+  const agentIds = [...readLogs];
+  readLogs.clear();
+  for (const agentId of agentIds) void loadAgentTerminal(agentId);
 }
 
 /** Reads what an agent's run wrote before this page was connected, once for each connection. */

@@ -9,7 +9,10 @@ export const EMPTY_COMPANY: HqCompany = {
 };
 
 /** Brings the company's log to the pages. */
-export function startDelivery({ router, events }: HostCore, log: CompanyLog): Stop {
+export function startDelivery({ router, events, clients }: HostCore, log: CompanyLog): Stop {
+  /** A page that does not have everything reads what it lacks. */
+  const position = () => ({ snapshot: { origin: log.origin(), lastSeq: log.lastSeq() } });
+
   /** Built in one turn, so it holds exactly the events that this page has been sent. */
   function getState(): HqSnapshot {
     const lastSeq = log.lastSeq();
@@ -27,10 +30,9 @@ export function startDelivery({ router, events }: HostCore, log: CompanyLog): St
   return stopAll([
     log.onWrite(({ events: news, isRewritten }) => {
       if (news.length > 0) events.emit(IPC.hq.event, news);
-      if (!isRewritten) return;
-      const snapshot = { origin: log.origin(), lastSeq: log.lastSeq() };
-      events.emit(IPC.hq.event, { snapshot });
+      if (isRewritten) events.emit(IPC.hq.event, position());
     }),
+    clients.onHear((clientId) => events.emitTo(clientId, IPC.hq.event, position())),
     router.register(IPC.hq.getState, getState),
     router.register(IPC.hq.eventsSince, (_, seq, count) => ({
       events: log.eventsAfter(seq, Math.min(Math.max(count, 0), 5000)),
