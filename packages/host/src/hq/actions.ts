@@ -391,10 +391,11 @@ const ACTIONS: Readonly<Record<string, ActionKind>> = {
 };
 
 /** For the brief: what this person may do besides answering. */
-export const actionsFor = (log: CompanyLog, asker: Asker): readonly object[] =>
-  Object.values(ACTIONS)
-    .filter(({ may }) => may(asker, log))
-    .map(({ example }) => example);
+export function tellActions(log: CompanyLog, asker: Asker): string {
+  const possible = Object.values(ACTIONS).filter(({ may }) => may(asker, log));
+  const list = possible.map(({ example }) => JSON.stringify(example)).join('\n');
+  return list && `These are the actions that you can take, each only when it is wanted:\n${list}`;
+}
 
 export interface Done extends Outcome {
   /** Why something was not done, for the person and for the user. */

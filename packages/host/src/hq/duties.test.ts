@@ -156,6 +156,24 @@ test('a failed test run in a project calls whoever waits for one there', async (
   expect(host.tasks.map(({ reason }) => reason)).toEqual(['`npm test` failed (exit 1)']);
 });
 
+test('a changed file calls whoever waits for it', async () => {
+  const { path, write } = repository();
+  const kai = person('kai', { triggers: [{ kind: 'file', glob: 'docs/**/*.md' }] });
+  const grant = { ...GARDEN, projectId: path, path, team: ['kai'] };
+  const { tasks, quiet } = startErrandCompany({ roster: [kai], grants: [grant] });
+  await expect
+    .poll(
+      () => {
+        write({ 'docs/a/one.md': String(Math.random()), 'docs/two.txt': '2' });
+        return tasks.length;
+      },
+      { timeout: 20_000, interval: 300 },
+    )
+    .toBeGreaterThan(0);
+  await quiet();
+  expect(tasks[0]?.reason).toBe('Changed: docs/a/one.md');
+});
+
 test('an errand that needs the user ends, and goes on with the answer', async () => {
   const { log, tasks, event, invoke, quiet } = startErrandCompany({
     ...{ roster, grants: [{ ...GARDEN, team: TEAM, duties: [duty('tests', 'weekly')] }] },

@@ -5,6 +5,7 @@ import { doActions } from './actions';
 import { fileTickets } from './acts/fileTickets';
 import type { AgentAction } from './askAgent';
 import type { CompanyLog } from './companyLog';
+import { recordAs } from './records';
 
 const kinds = (events: readonly OfficeEvent[]) => events.map(({ kind }) => kind);
 const TEAM = ['deniz', 'arda', 'lena', 'ines'];
@@ -165,4 +166,24 @@ test('a person whose wish is refused hears why, and the user reads what was not 
     undefined,
   ]);
   expect((await event('crew.message')).message.body).toContain('Not done:');
+});
+
+test('the user gets an answer also when nobody can give one, and other work waits for another day', async () => {
+  let isSpent = true;
+  const { invoke, quiet, event, log, tasks } = startErrandCompany({
+    ...{ roster, grants: [garden], isSpent: () => isSpent },
+    says: () => Promise.reject(new Error('No model is connected.')),
+  });
+  const ask = async () => {
+    await invoke(IPC.hq.chat, { to: 'ada', body: 'Hello' });
+    await quiet();
+    return (await event('crew.message')).message.body;
+  };
+  expect(await ask()).toContain('The company has reached its daily spending limit');
+  await invoke(IPC.hq.runAgent, { agentId: 'ines', projectId: garden.projectId });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([tasks.length, log().names('errand:')]).toEqual([0, ['errand:run-ines']]);
+  isSpent = false;
+  log().write([], recordAs('errand:run-ines', undefined));
+  expect(await ask()).toBe('I cannot answer now: No model is connected.');
 });

@@ -39,13 +39,18 @@ interface Work {
 /** What one person has finished: a part, or a ticket without parts. */
 function finished(log: CompanyLog): readonly Work[] {
   const { tickets } = log.office();
+  const fresh = tickets.filter(
+    ({ stage, assignee, ref }) =>
+      stage === 'done' && assignee && log.record(`growth:${ref.id}`) !== 'over',
+  );
+  if (fresh.length === 0) return [];
   const wholes = new Set(tickets.map(({ ref }) => ref.parentId));
-  return tickets.flatMap((ticket) => {
+  return fresh.flatMap((ticket) => {
     const { id, projectId } = ticket.ref;
-    if (ticket.stage !== 'done' || wholes.has(id)) return [];
     const agent = agentOf(log, ticket.assignee);
-    const isOver = !agent || log.record(`growth:${id}`) === 'over';
-    return isOver || !grantOf(log, projectId) ? [] : [{ ticket, agent, projectId }];
+    return agent && !wholes.has(id) && grantOf(log, projectId)
+      ? [{ ticket, agent, projectId }]
+      : [];
   });
 }
 

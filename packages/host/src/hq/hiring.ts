@@ -86,13 +86,18 @@ export function newPerson(
   const track = role.position === 'developer' ? trackFor(wish) : undefined;
   const stack = track?.stacks?.find(({ id }) => id === wish.stack) ?? track?.stacks?.[0];
   const source = stack ?? track;
+  const offered = log.names('offer:').flatMap((name) => {
+    const offer = log.record(name);
+    return offer?.kind === 'hire' ? offer.agent.name : [];
+  });
+  const names = [...rosterOf(log).map(({ name }) => name), ...offered];
   const skill = wish.skill?.trim();
   const work = skill && skill.charAt(0).toUpperCase() + skill.slice(1);
   const title = source?.title ?? (role.title || work);
   return hiredAgent(
     role,
     {
-      name: suggestName(rosterOf(log).map(({ name }) => name)),
+      name: suggestName(names),
       models: [model],
       ...(title && { title }),
       ...(source && { instructions: source.instructions }),

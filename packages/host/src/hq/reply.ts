@@ -1,5 +1,5 @@
 import type { CrewMessage } from '@brenvik/shared-types';
-import { type Asker, actionsFor, doActions } from './actions';
+import { type Asker, doActions, tellActions } from './actions';
 import type { AgentAnswer } from './askAgent';
 import { actionsOf, answerForm, questionOf } from './briefs/answer';
 import { quoted, READING, sections } from './briefs/facts';
@@ -38,6 +38,12 @@ const TASK =
   'The user has written to you. Answer the last message as a colleague would: directly, briefly, in plain words, and in the language in which they write. Say only what you know from here or have looked up, and ask when you need to know something. If they want work done that changes files, open a ticket for it, because you cannot change anything in this conversation.';
 
 const PLAIN = { reply: 'The list is sorted by name since this morning.', actions: [] };
+const ORDERED = {
+  reply: 'I have put it on the board.',
+  actions: [
+    { type: 'open_ticket', title: 'Sort the list by date', text: 'The newest comes first.' },
+  ],
+};
 
 function messageFrom({ errand }: Pick<ErrandFacts<Reply>, 'errand'>, body: string, isAsk = false) {
   const { agentId: from, messageId, ticketId, projectId, isToAll } = errand;
@@ -58,7 +64,6 @@ export const reply: ErrandKind<Reply> = {
     const { log, errand, agent, connected } = facts;
     const asker = askerOf(facts);
     const ticket = log.office().tickets.find(({ ref }) => ref.id === errand.ticketId);
-    const possible = actionsFor(log, asker);
     let hasTold = false;
     return {
       may: READING,
@@ -75,10 +80,8 @@ export const reply: ErrandKind<Reply> = {
         agent.position !== 'assistant' && personFacts(log, agent.id),
         ticket && ticketStory(log, ticket),
         quoted('conversation', conversation(log, errand)),
-        answerForm(PLAIN, {
-          reply: 'I have done what you asked for. (Only with actions that the user wants.)',
-          actions: possible,
-        }),
+        tellActions(log, asker),
+        answerForm(PLAIN, ORDERED),
       ),
     };
   },

@@ -16,7 +16,7 @@ import type { CompanyLog } from './companyLog';
 import type { Due, DueSource, Outcome, StepWork } from './engine';
 import type { ErrandTools } from './errandRoad';
 import { copyInto } from './folders';
-import { agentOf, grantOf, isOpen, teamOf } from './people';
+import { agentOf, companyOf, isOpen, teamOf } from './people';
 import { askUser, exchangesOf, isAsking, tellExchanges } from './questions';
 import { recordAs } from './records';
 import type { RoomStates } from './roomStates';
@@ -54,12 +54,17 @@ const isUnfinished = ({ room }: TicketFile) => room?.before !== undefined && !ro
 export const createRoomRoad =
   (tools: RoomTools): DueSource =>
   (log) => {
+    const rooms = companyOf(log).grants.filter(isSpaceRoom);
+    if (rooms.length === 0) return [];
+    const byId = new Map(rooms.map((room) => [room.projectId, room]));
     const { tickets } = log.office();
     const ofRooms = tickets.flatMap((ticket, index): (Facts & { readonly rank: number })[] => {
-      const grant = grantOf(log, ticket.ref.projectId);
-      if (!grant || !isSpaceRoom(grant)) return [];
-      const folder = grant.path ?? roomFolder(log, grant.projectId);
+      const grant = byId.get(ticket.ref.projectId);
+      if (!grant) return [];
       const file = fileOf(log, ticket);
+      const isOver = !file.room || (file.room.isDelivered && !file.room.isUnwanted);
+      if (!isOpen(ticket) && isOver) return [];
+      const folder = grant.path ?? roomFolder(log, grant.projectId);
       const urgency = isUnfinished(file) ? 0 : ticket.detail.urgent ? 1 : 2;
       return [{ tools, log, ticket, file, grant, folder, rank: urgency * 1_000_000 + index }];
     });

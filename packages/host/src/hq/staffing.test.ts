@@ -137,6 +137,17 @@ test('someone from the lounge is lent for one ticket, gets a desk, and goes back
   expect(log().office().agents.kai?.visiting).toBeUndefined();
 });
 
+test('a new project gets its team at once when the company may do that by itself', async () => {
+  const company = { autonomy: { staffNewProjects: 'allow', schedule: 'deny' } };
+  const { log, written, quiet } = startErrandCompany({
+    ...{ grants: [GARDEN], company },
+    says: () => ({ actions: [{ type: 'need', role: 'developer' }] }),
+  });
+  await expect.poll(() => log().record('company')?.grants[0]?.team.length).toBe(2);
+  await quiet();
+  expect(written().filter(({ kind }) => kind === 'inbox.added')).toEqual([]);
+});
+
 test('the company offers by itself what a project lacks, each once', async () => {
   const old = { ...GARDEN, grantedAt: 1 };
   const staffed = { ...old, projectId: '/code/shop', name: 'Shop', team: ['deniz', 'ines'] };

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type Asker, actionsFor, doActions } from './actions';
+import { type Asker, doActions, tellActions } from './actions';
 import { ASK_USER, answerForm } from './briefs/answer';
 import { quoted, sections, TRYING } from './briefs/facts';
 import type { ErrandFacts, ErrandKind } from './errandKind';
@@ -10,6 +10,11 @@ import { grantOf } from './people';
 const askerOf = ({ agent, errand }: Pick<ErrandFacts<Task>, 'agent' | 'errand'>): Asker => ({
   ...{ agent, projectId: errand.projectId, isAsked: !errand.isOwnIdea },
 });
+
+const ORDERED = {
+  reply: 'One link of 40 is broken. I have opened a ticket.',
+  actions: [{ type: 'open_ticket', title: 'Mend the link to the map', text: 'It is on page 3.' }],
+};
 
 /** Work that comes by a schedule or an event. It ends in a report, and in tickets where something is to be changed. */
 export const task: ErrandKind<Task> = {
@@ -23,14 +28,8 @@ export const task: ErrandKind<Task> = {
         quoted('task', errand.text),
         quoted('why-now', errand.why),
         isAssistant ? companyFacts(log) : personFacts(log, agent.id),
-        answerForm(
-          { reply: 'All 40 links of the page work.', actions: [] },
-          {
-            reply: 'One link is broken. I have opened a ticket.',
-            actions: actionsFor(log, askerOf(facts)),
-          },
-          ASK_USER,
-        ),
+        tellActions(log, askerOf(facts)),
+        answerForm({ reply: 'All 40 links of the page work.', actions: [] }, ORDERED, ASK_USER),
       ),
     };
   },

@@ -39,6 +39,8 @@ interface Options {
   readonly roster?: readonly StaffAgent[];
   readonly company?: Partial<HqCompany>;
   readonly stateDir?: string;
+  /** The company has spent what it may spend today. */
+  readonly isSpent?: () => boolean;
   /** What the people of the company answer. */
   readonly says?: (task: AgentTask) => Partial<AgentAnswer> | Promise<Partial<AgentAnswer>>;
 }
@@ -46,6 +48,7 @@ interface Options {
 /** A company without tickets of code: the people do what the test says. */
 export function startErrandCompany(options: Options = {}) {
   const { grants = [], roster = [ASSISTANT], says = () => ({}), stateDir } = options;
+  const isCompanySpent = options.isSpent ?? (() => false);
   const tasks: AgentTask[] = [];
   let log = undefined as unknown as CompanyLog;
   const host = startTestHost({
@@ -57,7 +60,7 @@ export function startErrandCompany(options: Options = {}) {
         const company = { name: 'HQ', departments: [], connections: [], grants };
         if (!log.record('company'))
           log.write([], { company: { ...company, ...options.company }, roster });
-        const limits = { isCompanySpent: () => false, isProjectSpent: () => false };
+        const limits = { isCompanySpent, isProjectSpent: () => false };
         const errands = createErrands(
           core,
           log,
