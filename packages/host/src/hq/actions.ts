@@ -20,13 +20,13 @@ import type { AgentAction } from './askAgent';
 import type { CompanyLog } from './companyLog';
 import type { Outcome } from './engine';
 import { gather } from './gather';
-import { hiringRule, newPerson } from './hiring';
-import { lend } from './lending';
-import type { Offer } from './offer';
-import { carryOut, hasSchedule, makeOffer, RULES } from './offers';
 import { agentOf, companyOf, grantOf, isFree, isOpen, rosterOf, teamOf } from './people';
 import { recordAs } from './records';
-import { openRoom } from './rooms';
+import { openRoom } from './rooms/openRoom';
+import { hiringRule, newPerson } from './staffing/hiring';
+import { lend } from './staffing/lending';
+import type { Offer } from './staffing/offer';
+import { carryOut, hasSchedule, makeOffer, RULES } from './staffing/offers';
 
 /** Who wants something done, and on whose behalf. */
 export interface Asker {

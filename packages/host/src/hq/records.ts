@@ -1,9 +1,9 @@
 import type { CustomSkill, HqCompany, InboxIdea, StaffAgent } from '@brenvik/shared-types';
 import type { Tries } from './engine';
-import type { Errand } from './errands';
-import type { Offer } from './offer';
+import type { Errand } from './errands/errands';
 import type { MonthUsage } from './pool';
 import type { Exchange } from './questions';
+import type { Offer } from './staffing/offer';
 import type { TicketFile } from './ticketFile';
 
 /** What the company stores besides its log, by name. */

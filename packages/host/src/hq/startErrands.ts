@@ -2,21 +2,22 @@ import { type ConnectedModel, IPC, type Stop, stopAll } from '@brenvik/shared-ty
 import type { HostCore } from '../hostCore';
 import type { AskAgent } from './askAgent';
 import type { Budgets } from './budgets';
+import { startSchedules } from './calls/startSchedules';
+import { startTriggers } from './calls/startTriggers';
 import type { CompanyLog } from './companyLog';
 import type { DueSource } from './engine';
-import { errandRoad } from './errandRoad';
-import { ideaRoad } from './findings';
-import { growthRoad } from './growth';
+import { errandRoad } from './errands/errandRoad';
+import { ideaRoad } from './errands/findings';
+import { growthRoad } from './errands/growth';
 import type { Decide } from './inbox';
-import { returnRoad } from './lending';
-import { decideOffer } from './offers';
 import { OWN_REQUEST } from './pool';
-import { createRoomRoad } from './roomRoad';
-import { createRoomStates } from './roomStates';
-import { startSchedules } from './schedules';
-import { staffingRoad, startStaffing } from './staffing';
-import { startTalk } from './talk';
-import { startTriggers } from './triggers';
+import { createRoomRoad } from './rooms/roomRoad';
+import { createRoomStates } from './rooms/roomStates';
+import { returnRoad } from './staffing/lending';
+import { decideOffer } from './staffing/offers';
+import { staffingRoad } from './staffing/staffingRoad';
+import { startStaffing } from './staffing/startStaffing';
+import { startTalk } from './startTalk';
 
 type Limits = Pick<Budgets, 'isCompanySpent' | 'isProjectSpent'>;
 

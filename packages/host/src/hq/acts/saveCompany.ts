@@ -12,7 +12,7 @@ import type { CompanyLog, News, Records } from '../companyLog';
 import type { createCompanyVersions } from '../companyVersions';
 import { EMPTY_COMPANY } from '../delivery';
 import { checkFolder } from '../folders';
-import { roomFolder } from '../rooms';
+import { roomFolder } from '../rooms/openRoom';
 import { endingOf } from './tickets';
 
 export interface CompanyActs {

@@ -8,14 +8,14 @@ import {
   type InboxItem,
   type StaffAgent,
 } from '@brenvik/shared-types';
-import { hire, letGo } from './acts/staff';
-import type { CompanyLog } from './companyLog';
-import type { Outcome } from './engine';
+import { hire, letGo } from '../acts/staff';
+import type { CompanyLog } from '../companyLog';
+import type { Outcome } from '../engine';
+import { type Decide, decided } from '../inbox';
+import { agentOf, assistantOf, companyOf, grantOf, rosterOf } from '../people';
+import { recordAs } from '../records';
 import { staffByNeed } from './hiring';
-import { type Decide, decided } from './inbox';
 import type { Offer, Schedule } from './offer';
-import { agentOf, assistantOf, companyOf, grantOf, rosterOf } from './people';
-import { recordAs } from './records';
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 const PREFIX = {

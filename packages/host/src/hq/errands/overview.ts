@@ -4,9 +4,9 @@ import {
   type OfficeTicket,
   type ProjectGrant,
 } from '@brenvik/shared-types';
-import { quoted } from './briefs/facts';
-import type { CompanyLog } from './companyLog';
-import { agentOf, companyOf, isFree, isOpen, rosterOf, teamOf } from './people';
+import { quoted } from '../briefs/facts';
+import type { CompanyLog } from '../companyLog';
+import { agentOf, companyOf, isFree, isOpen, rosterOf, teamOf } from '../people';
 
 const MOST_TICKETS = 60;
 const MOST_NOTE = 1500;

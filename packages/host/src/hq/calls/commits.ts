@@ -1,4 +1,4 @@
-import { runGit } from '../git/runGit';
+import { runGit } from '../../git/runGit';
 
 interface HeadMove {
   /** Names this move, also when the same commit is checked out again. */

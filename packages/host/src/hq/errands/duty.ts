@@ -1,13 +1,13 @@
 import { type DutyKind, textOf } from '@brenvik/shared-types';
-import type { AgentAnswer } from './askAgent';
-import { ASK_USER, actionsOf, answerForm } from './briefs/answer';
-import { quoted, READING, sections, TRYING } from './briefs/facts';
-import type { CompanyLog } from './companyLog';
+import type { AgentAnswer } from '../askAgent';
+import { ASK_USER, actionsOf, answerForm } from '../briefs/answer';
+import { quoted, READING, sections, TRYING } from '../briefs/facts';
+import type { CompanyLog } from '../companyLog';
+import { grantOf, isOpen, leadOf } from '../people';
+import { recordAs } from '../records';
 import type { ErrandKind } from './errandKind';
 import type { Duty, Finding } from './errands';
 import { settleFindings } from './findings';
-import { grantOf, isOpen, leadOf } from './people';
-import { recordAs } from './records';
 
 const MOST_FINDINGS = 10;
 const MONTHS_MS = 90 * 24 * 60 * 60 * 1000;

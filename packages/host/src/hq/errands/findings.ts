@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { InboxIdea, ProjectGrant } from '@brenvik/shared-types';
-import { fileTickets } from './acts/fileTickets';
-import { actionsOf, answerForm } from './briefs/answer';
-import { quoted, READING, sections } from './briefs/facts';
-import type { CompanyLog, News } from './companyLog';
-import type { DueSource, Outcome } from './engine';
+import { fileTickets } from '../acts/fileTickets';
+import { actionsOf, answerForm } from '../briefs/answer';
+import { quoted, READING, sections } from '../briefs/facts';
+import type { CompanyLog, News } from '../companyLog';
+import type { DueSource, Outcome } from '../engine';
+import { agentOf, grantOf, leadOf } from '../people';
+import { recordAs } from '../records';
 import type { ErrandKind } from './errandKind';
 import type { Finding, Findings } from './errands';
-import { agentOf, grantOf, leadOf } from './people';
-import { recordAs } from './records';
 
 type Decision = 'ticket' | 'idea' | 'drop';
 const DECISIONS: readonly unknown[] = ['ticket', 'idea', 'drop'] satisfies Decision[];

@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { InboxAttachment } from '@brenvik/shared-types';
-import type { HostCore } from '../hostCore';
-import { createSnapshots } from '../snapshots/createSnapshots';
-import type { Changed } from '../snapshots/snapshots';
+import type { HostCore } from '../../hostCore';
+import { createSnapshots } from '../../snapshots/createSnapshots';
+import type { Changed } from '../../snapshots/snapshots';
 
 /** Snapshots of a room's folder: what a run has made, and the way back. */
 export function createRoomStates(core: Pick<HostCore, 'stateDir'>) {

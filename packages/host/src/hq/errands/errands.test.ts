@@ -1,11 +1,11 @@
 import { IPC, type OfficeEvent, type ProjectGrant, type StaffAgent } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
-import { ASSISTANT, GARDEN, person, startErrandCompany } from '../test/errandCompany';
-import { doActions } from './actions';
-import { fileTickets } from './acts/fileTickets';
-import type { AgentAction } from './askAgent';
-import type { CompanyLog } from './companyLog';
-import { recordAs } from './records';
+import { ASSISTANT, GARDEN, person, startErrandCompany } from '../../test/errandCompany';
+import { doActions } from '../actions';
+import { fileTickets } from '../acts/fileTickets';
+import type { AgentAction } from '../askAgent';
+import type { CompanyLog } from '../companyLog';
+import { recordAs } from '../records';
 
 const kinds = (events: readonly OfficeEvent[]) => events.map(({ kind }) => kind);
 const TEAM = ['deniz', 'arda', 'lena', 'ines'];

@@ -1,11 +1,11 @@
 import { IPC, type StandingDuty } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
-import { recordFeedEvent } from '../recordFeedEvent';
-import { ASSISTANT, GARDEN, person, startErrandCompany } from '../test/errandCompany';
-import { repository } from '../test/repository';
-import { recordAs } from './records';
-import { lookAtClock } from './schedules';
-import { lookAtCommits } from './triggers';
+import { recordFeedEvent } from '../../recordFeedEvent';
+import { ASSISTANT, GARDEN, person, startErrandCompany } from '../../test/errandCompany';
+import { repository } from '../../test/repository';
+import { lookAtClock } from '../calls/startSchedules';
+import { lookAtCommits } from '../calls/startTriggers';
+import { recordAs } from '../records';
 
 const duty = (kind: StandingDuty['kind'], when: StandingDuty['when']): StandingDuty => ({
   ...{ id: `duty-${kind}`, kind, when, on: true },

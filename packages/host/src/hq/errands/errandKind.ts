@@ -1,7 +1,7 @@
 import type { ConnectedModel, StaffAgent } from '@brenvik/shared-types';
-import type { AgentAnswer, AgentTask } from './askAgent';
-import type { CompanyLog } from './companyLog';
-import type { Outcome } from './engine';
+import type { AgentAnswer, AgentTask } from '../askAgent';
+import type { CompanyLog } from '../companyLog';
+import type { Outcome } from '../engine';
 import type { Errand } from './errands';
 
 export interface ErrandFacts<One extends Errand> {

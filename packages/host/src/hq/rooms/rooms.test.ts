@@ -3,12 +3,12 @@ import { join } from 'node:path';
 import { IPC, type OfficeTicket, type ProjectGrant } from '@brenvik/shared-types';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
-import { GARDEN, person, startErrandCompany } from '../test/errandCompany';
-import { fileTickets } from './acts/fileTickets';
-import type { AgentTask } from './askAgent';
-import type { CompanyLog } from './companyLog';
-import { recordAs } from './records';
-import { moved } from './steps/ticketStep';
+import { GARDEN, person, startErrandCompany } from '../../test/errandCompany';
+import { fileTickets } from '../acts/fileTickets';
+import type { AgentTask } from '../askAgent';
+import type { CompanyLog } from '../companyLog';
+import { recordAs } from '../records';
+import { moved } from '../steps/ticketStep';
 
 const NEWS: ProjectGrant = {
   ...{ ...GARDEN, projectId: 'space-news-1', name: 'News', kind: 'space' },

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { nameKey, type ProjectGrant } from '@brenvik/shared-types';
-import type { CompanyLog } from './companyLog';
-import type { Outcome } from './engine';
-import { companyOf } from './people';
+import type { CompanyLog } from '../companyLog';
+import type { Outcome } from '../engine';
+import { companyOf } from '../people';
 
 interface NewRoom {
   readonly name: string;

@@ -1,7 +1,7 @@
 import type { TicketRef } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
-import { GARDEN, person, startErrandCompany } from '../test/errandCompany';
-import type { CompanyLog } from './companyLog';
+import { GARDEN, person, startErrandCompany } from '../../test/errandCompany';
+import type { CompanyLog } from '../companyLog';
 
 const grant = { ...GARDEN, team: ['deniz', 'arda'] };
 const { projectId } = grant;

@@ -1,13 +1,13 @@
 import type { CrewMessage } from '@brenvik/shared-types';
-import { type Asker, doActions, tellActions } from './actions';
-import type { AgentAnswer } from './askAgent';
-import { actionsOf, answerForm, questionOf } from './briefs/answer';
-import { quoted, READING, sections } from './briefs/facts';
-import type { CompanyLog, News } from './companyLog';
+import { type Asker, doActions, tellActions } from '../actions';
+import type { AgentAnswer } from '../askAgent';
+import { actionsOf, answerForm, questionOf } from '../briefs/answer';
+import { quoted, READING, sections } from '../briefs/facts';
+import type { CompanyLog, News } from '../companyLog';
+import { agentOf } from '../people';
 import type { ErrandFacts, ErrandKind } from './errandKind';
 import type { Reply } from './errands';
 import { companyFacts, personFacts, ticketStory } from './overview';
-import { agentOf } from './people';
 
 const MOST_MESSAGES = 40;
 const MOST_CHARS = 20_000;

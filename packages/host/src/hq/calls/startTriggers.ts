@@ -15,15 +15,15 @@ import {
   stopAll,
   type WorkspaceFeedEvent,
 } from '@brenvik/shared-types';
-import { watchFolder } from '../files/watchFolder';
-import { watchRepository } from '../git/watchRepository';
-import type { HostCore } from '../hostCore';
+import { watchFolder } from '../../files/watchFolder';
+import { watchRepository } from '../../git/watchRepository';
+import type { HostCore } from '../../hostCore';
+import type { CompanyLog } from '../companyLog';
+import type { Outcome } from '../engine';
+import { gather } from '../gather';
+import { companyOf, folderOf, homeOf, rosterOf } from '../people';
+import { callAgent, callForDuty } from './callAgent';
 import { commitsSince, headMoves } from './commits';
-import type { CompanyLog } from './companyLog';
-import type { Outcome } from './engine';
-import { gather } from './gather';
-import { companyOf, folderOf, homeOf, rosterOf } from './people';
-import { callAgent, callForDuty } from './schedules';
 
 /** Files that the company has just put into a project are not news to it. */
 const OWN_CHANGE_MS = 10_000;

@@ -4,11 +4,11 @@ import {
   type StaffAgent,
   visitorDesks,
 } from '@brenvik/shared-types';
-import { fileTickets } from './acts/fileTickets';
-import type { CompanyLog, News } from './companyLog';
-import type { DueSource, Outcome } from './engine';
-import { gather } from './gather';
-import { companyOf, isOpen } from './people';
+import { fileTickets } from '../acts/fileTickets';
+import type { CompanyLog, News } from '../companyLog';
+import type { DueSource, Outcome } from '../engine';
+import { gather } from '../gather';
+import { companyOf, isOpen } from '../people';
 
 interface Loan {
   readonly grant: ProjectGrant;

@@ -17,12 +17,12 @@ import {
   type StaffAgent,
   suggestName,
 } from '@brenvik/shared-types';
-import { hire, withTeam } from './acts/staff';
-import type { CompanyLog, News } from './companyLog';
-import type { Outcome } from './engine';
-import { gather } from './gather';
-import { assistantOf, companyOf, isFree, rosterOf, teamOf } from './people';
-import { recordAs } from './records';
+import { hire, withTeam } from '../acts/staff';
+import type { CompanyLog, News } from '../companyLog';
+import type { Outcome } from '../engine';
+import { gather } from '../gather';
+import { assistantOf, companyOf, isFree, rosterOf, teamOf } from '../people';
+import { recordAs } from '../records';
 
 /** Whom a project needs. */
 export interface Wish {

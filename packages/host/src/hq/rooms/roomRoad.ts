@@ -8,22 +8,22 @@ import {
   type TicketStage,
 } from '@brenvik/shared-types';
 import { PRIVATE_FOLDER } from '@brenvik/state';
-import { questionOf } from './briefs/answer';
-import { sections } from './briefs/facts';
-import { roomBrief, roomReviewBrief } from './briefs/room';
-import { verdictOf } from './briefs/verdict';
-import type { CompanyLog } from './companyLog';
-import type { Due, DueSource, Outcome, StepWork } from './engine';
-import type { ErrandTools } from './errandRoad';
-import { copyInto } from './folders';
-import { agentOf, companyOf, isOpen, teamOf } from './people';
-import { askUser, exchangesOf, isAsking, tellExchanges } from './questions';
-import { recordAs } from './records';
+import { questionOf } from '../briefs/answer';
+import { sections } from '../briefs/facts';
+import { roomBrief, roomReviewBrief } from '../briefs/room';
+import { verdictOf } from '../briefs/verdict';
+import type { CompanyLog } from '../companyLog';
+import type { Due, DueSource, Outcome, StepWork } from '../engine';
+import type { ErrandTools } from '../errands/errandRoad';
+import { copyInto } from '../folders';
+import { agentOf, companyOf, isOpen, teamOf } from '../people';
+import { askUser, exchangesOf, isAsking, tellExchanges } from '../questions';
+import { recordAs } from '../records';
+import { openRuns } from '../runs';
+import { moved, needsYou, stepOf, told } from '../steps/ticketStep';
+import type { RoomWork, TicketFile } from '../ticketFile';
+import { roomFolder } from './openRoom';
 import type { RoomStates } from './roomStates';
-import { roomFolder } from './rooms';
-import { openRuns } from './runs';
-import { moved, needsYou, stepOf, told } from './steps/ticketStep';
-import type { RoomWork, TicketFile } from './ticketFile';
 
 const MOST_ROUNDS = 6;
 const WORKING: ReadonlySet<TicketStage> = new Set(['in-progress', 'changes-requested']);

@@ -10,7 +10,7 @@ import {
 } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import type { CompanyLog, News } from './companyLog';
-import type { Reply } from './errands';
+import type { Reply } from './errands/errands';
 import { agentOf, assistantOf, companyOf, grantOf, homeOf, leadOf, rosterOf } from './people';
 import { recordAs } from './records';
 

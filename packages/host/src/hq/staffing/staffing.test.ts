@@ -1,6 +1,6 @@
 import { IPC, type StaffAgent } from '@brenvik/shared-types';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { ASSISTANT, GARDEN, person, startErrandCompany } from '../test/errandCompany';
+import { ASSISTANT, GARDEN, person, startErrandCompany } from '../../test/errandCompany';
 
 const MONTH_MS = 30 * 24 * 60 * 60 * 1000;
 

@@ -3,20 +3,20 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { type ConnectedModel, messageOf } from '@brenvik/shared-types';
 import { PRIVATE_FOLDER } from '@brenvik/state';
-import type { AskAgent } from './askAgent';
-import { questionOf } from './briefs/answer';
-import type { CompanyLog } from './companyLog';
+import type { AskAgent } from '../askAgent';
+import { questionOf } from '../briefs/answer';
+import type { CompanyLog } from '../companyLog';
+import type { Due, DueSource, Outcome, StepWork } from '../engine';
+import { agentOf, folderOf, grantOf } from '../people';
+import { askUser, exchangesOf, isAsking } from '../questions';
+import { recordAs } from '../records';
+import { openRuns } from '../runs';
 import { crew } from './crew';
 import { duty } from './duty';
-import type { Due, DueSource, Outcome, StepWork } from './engine';
 import type { ErrandKind } from './errandKind';
 import type { Errand } from './errands';
 import { findings } from './findings';
-import { agentOf, folderOf, grantOf } from './people';
-import { askUser, exchangesOf, isAsking } from './questions';
-import { recordAs } from './records';
 import { reply } from './reply';
-import { openRuns } from './runs';
 import { task } from './task';
 
 export interface ErrandTools {

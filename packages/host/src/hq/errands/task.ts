@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { type Asker, doActions, tellActions } from './actions';
-import { ASK_USER, answerForm } from './briefs/answer';
-import { quoted, sections, TRYING } from './briefs/facts';
+import { type Asker, doActions, tellActions } from '../actions';
+import { ASK_USER, answerForm } from '../briefs/answer';
+import { quoted, sections, TRYING } from '../briefs/facts';
+import { grantOf } from '../people';
 import type { ErrandFacts, ErrandKind } from './errandKind';
 import type { Task } from './errands';
 import { companyFacts, personFacts } from './overview';
-import { grantOf } from './people';
 
 const askerOf = ({ agent, errand }: Pick<ErrandFacts<Task>, 'agent' | 'errand'>): Asker => ({
   ...{ agent, projectId: errand.projectId, isAsked: !errand.isOwnIdea },

@@ -1,13 +1,13 @@
 import { type OfficeTicket, type StaffAgent, textOf } from '@brenvik/shared-types';
-import type { AgentAction } from './askAgent';
-import { actionsOf, answerForm } from './briefs/answer';
-import { quoted, READING, sections } from './briefs/facts';
-import type { CompanyLog, News, Records } from './companyLog';
-import type { Due, DueSource, Outcome, StepWork } from './engine';
+import type { AgentAction } from '../askAgent';
+import { actionsOf, answerForm } from '../briefs/answer';
+import { quoted, READING, sections } from '../briefs/facts';
+import type { CompanyLog, News, Records } from '../companyLog';
+import type { Due, DueSource, Outcome, StepWork } from '../engine';
+import { agentOf, folderOf, grantOf, leadOf, rosterOf } from '../people';
+import { recordAs } from '../records';
+import { openRuns } from '../runs';
 import { deskFolder, type ErrandTools } from './errandRoad';
-import { agentOf, folderOf, grantOf, leadOf, rosterOf } from './people';
-import { recordAs } from './records';
-import { openRuns } from './runs';
 
 const MOST_LESSONS = 20;
 const MOST_MAP = 6000;

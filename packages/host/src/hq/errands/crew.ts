@@ -1,11 +1,11 @@
 import { DEVELOPER_TRACKS, HIRE_ROLES, isSpaceRoom, textOf } from '@brenvik/shared-types';
-import { actionsOf, answerForm } from './briefs/answer';
-import { quoted, READING, sections } from './briefs/facts';
-import type { News } from './companyLog';
+import { actionsOf, answerForm } from '../briefs/answer';
+import { quoted, READING, sections } from '../briefs/facts';
+import type { News } from '../companyLog';
+import { assistantOf, grantOf, teamOf } from '../people';
+import { handOff, staffProject, type Wish } from '../staffing/hiring';
 import type { ErrandKind } from './errandKind';
 import type { Crew } from './errands';
-import { handOff, staffProject, type Wish } from './hiring';
-import { assistantOf, grantOf, teamOf } from './people';
 
 const MOST_PEOPLE = 8;
 const ENGINEERS = HIRE_ROLES.filter(({ group }) => group === 'engineering');
