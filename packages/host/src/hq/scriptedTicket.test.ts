@@ -1,0 +1,65 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { IPC, STARTER_TEAM } from '@brenvik/shared-types';
+import { expect, onTestFinished, test } from 'vitest';
+import { startProviders } from '../providers/startProviders';
+import { startState } from '../state/startState';
+import { answerCompany } from '../test/companyModel.mjs';
+import { repository } from '../test/repository';
+import { startScriptedModel } from '../test/scriptedModel.mjs';
+import { startTestHost } from '../test/testHost';
+import { EMPTY_COMPANY } from './delivery';
+import { startHq } from './startHq';
+
+/** The starter team in a project, all with the same scripted model. */
+async function startTeam() {
+  const model = await startScriptedModel((body) => answerCompany(body) ?? { text: 'ok' });
+  onTestFinished(() => model.close());
+  const project = repository();
+  project.commit({ 'garden.js': 'beans\n' });
+  const host = startTestHost({ services: [startState, startProviders, (core) => startHq(core)] });
+  await expect
+    .poll(() => host.invoke('providers:connect', 'local', { url: model.url }))
+    .toEqual({ success: true });
+  for (const person of STARTER_TEAM)
+    await host.invoke(IPC.hq.saveAgent, {
+      ...{ ...person, model: { provider: 'local', model: 'loopback' } },
+    });
+  const grant = {
+    ...{ projectId: project.path, path: project.path, name: 'Garden', scope: 'run' as const },
+    ...{ team: STARTER_TEAM.map(({ id }) => id), budgetUsdPerDay: 0, branches: [], grantedAt: 0 },
+  };
+  const { company = EMPTY_COMPANY } = await host.invoke(IPC.hq.getState);
+  await host.invoke(IPC.hq.saveCompany, { ...company, grants: [grant] });
+  const ticket = async (key: string) => {
+    const { office } = await host.invoke(IPC.hq.getState);
+    return office?.tickets.find(({ ref }) => ref.key === key);
+  };
+  const file = (title: string, description = '') =>
+    host.invoke(IPC.hq.createTicket, { projectId: project.path, title, description });
+  return { file, host, project, ticket };
+}
+
+test('a ticket is planned, built, sent back, tested and signed off by models, and applied by the user', async () => {
+  const { file, host, project, ticket } = await startTeam();
+  expect(
+    await file('Grow peas', 'parts 2, edit garden.js, review finds, test finds, malformed'),
+  ).toEqual({
+    success: true,
+  });
+
+  const slow = { timeout: 60_000, interval: 200 };
+  await expect.poll(async () => (await ticket('T-1'))?.stage, slow).toBe('awaiting-approval');
+  const first = await ticket('T-1.1');
+  expect(first).toMatchObject({
+    qaRounds: 1,
+    detail: { review: { verdict: 'approve' }, qa: { verdict: 'pass' } },
+  });
+
+  const decision = { itemId: (await ticket('T-1'))?.detail.inboxItemId ?? '' };
+  expect(await host.invoke(IPC.hq.decide, { ...decision, decision: 'applied' })).toEqual({
+    success: true,
+  });
+  const notes = readFileSync(join(project.path, 'garden.js'), 'utf8');
+  expect(notes).toMatch(/^beans\n[\s\S]*- Grow peas, part 1\n[\s\S]*- Grow peas, part 2/);
+}, 120_000);
