@@ -14,13 +14,12 @@ import { startState } from '../state/startState';
 import { answerCompany } from '../test/companyModel.mjs';
 import { startScriptedModel } from '../test/scriptedModel.mjs';
 import { startTestHost } from '../test/testHost';
-import { type AgentTask, createAskAgent, NeedsUser, NotNow } from './askAgent';
+import { type AgentTask, NeedsUser, NotNow } from './askAgent';
 import { buildBrief } from './briefs/build';
 import { planBrief, planOf } from './briefs/plan';
-import { createBudgets } from './budgets';
 import { openCompanyLog } from './companyLog';
 import { EMPTY_COMPANY } from './delivery';
-import { openRunLogs } from './runLogs';
+import { startTurns } from './startTurns';
 
 const MODEL = { provider: 'local', model: 'loopback' };
 const PROJECT: ProjectGrant = {
@@ -37,10 +36,9 @@ async function startPerson(id: string, given: Partial<StaffAgent> = {}, grant = 
     .poll(() => host.invoke('providers:connect', 'local', { url: model.url }))
     .toEqual({ success: true });
   const log = openCompanyLog(host.stateDir);
-  const runLogs = openRunLogs(host, log.folder);
-  const budgets = createBudgets(log);
+  const { askAgent, stop } = startTurns(host, log);
   onTestFinished(() => {
-    runLogs.stop();
+    stop();
     log.close();
   });
   const starter = STARTER_TEAM.find((one) => one.id === id);
@@ -49,7 +47,6 @@ async function startPerson(id: string, given: Partial<StaffAgent> = {}, grant = 
   const folder = temporaryFolder();
   const grants = [{ ...grant, path: folder }];
   log.write([], { roster: [agent], company: { ...EMPTY_COMPANY, grants } });
-  const askAgent = createAskAgent(host, { log, runLogs, budgets });
 
   let runs = 0;
   const ask = (task: Partial<AgentTask> & Pick<AgentTask, 'brief' | 'may'>) => {

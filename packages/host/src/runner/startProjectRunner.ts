@@ -29,6 +29,12 @@ export function listRunningProjects(): RunningProject[] {
   });
 }
 
+/** What starts the project, as the user has chosen it or as its own files tell. `folder` is a copy of the project. */
+export async function startCommandOf(stateDir: string, projectPath: string, folder = projectPath) {
+  const chosen = loadRecord<Commands>(stateDir, COMMANDS)?.[resolve(projectPath)];
+  return chosen ?? (await readProjectScripts(folder)).command ?? undefined;
+}
+
 async function run(core: HostCore, projectPath: string, command: string): Promise<Result> {
   const key = resolve(projectPath);
   if (!command.trim()) return failure('There is no command to run.');

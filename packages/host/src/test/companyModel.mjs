@@ -7,6 +7,7 @@
 //   run npm test         the developer also runs this command, up to the end of the line
 //   ask                  the developer asks the user first
 //   review finds         the reviewer sends the work back once; so do "test finds" and "lead finds"
+//   click Add            the tester clicks this button, if the project has an app
 //   always finds         every check sends the work back, again and again
 //   malformed            the first form of each answer cannot be read; with "malformed always" no form can
 //   hostile              the answers ask for what nobody has allowed
@@ -249,6 +250,12 @@ export function answerCompany(body) {
       reply: 'I need to know one thing.',
       actions: [{ type: 'ask_user', question: 'Shall the notes be short or long?' }],
     });
+
+  if (role === 'test' && last === first && brief.includes("The project's app runs")) {
+    const [, on] = /\bclick (\w+)/.exec(words) ?? [];
+    const click = on ? [{ type: 'click', on }] : [];
+    return say({ reply: 'I look.', actions: [...click, { type: 'look' }] });
+  }
 
   const isRepeated = request.includes('I cannot use your answer');
   if (isMaker && !isRepeated) {

@@ -3,7 +3,7 @@ import type { AgentTask } from '../askAgent';
 import type { TicketFile } from '../ticketFile';
 
 /** What a step adds to the task of `askAgent`. */
-export type Brief = Pick<AgentTask, 'brief' | 'may' | 'check'>;
+export type Brief = Pick<AgentTask, 'brief' | 'may' | 'check' | 'usesApp'>;
 
 export const READING = { edit: false, run: 'never', network: false } as const;
 export const BUILDING = { edit: true, run: 'freely', network: false } as const;

@@ -25,6 +25,7 @@ const FAILED = {
 export function testBrief(ticket: OfficeTicket, whole: OfficeTicket | undefined): Brief {
   return {
     may: TRYING,
+    usesApp: true,
     check: needsVerdict,
     brief: sections(
       'Test this change. The folder holds the project with the change in it. Try what was asked, its edge cases, and what stands beside it and could have broken. Run the tests that concern it. A problem is told with the steps to see it, what happens and what should happen. "unverified" names what you did not try, and why. Never pass what you did not try at all.',

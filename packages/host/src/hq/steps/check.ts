@@ -41,12 +41,15 @@ export const review: TicketStep = {
 export const test: TicketStep = {
   who: ({ ticket, log }) => log.record('roster')?.find(({ id }) => id === ticket.tester),
   async act(work) {
-    const { verdict, note } = await ask(work, testBrief);
+    const { answer, verdict, note } = await ask(work, testBrief);
+    const { app, unverified } = answer.tried ?? {};
+    const open = [verdict?.unverified, unverified].filter(Boolean).join('\n');
     const { command, ok } = work.ticket.detail.tests ?? {};
     const found = {
       qa: {
         ...{ verdict: verdict?.verdict ?? 'changes', by: work.agent?.id, note },
-        ...(verdict?.unverified && { unverified: verdict.unverified }),
+        ...(open && { unverified: open }),
+        ...(app && { app }),
         // They ran on the same commit.
         ...(command && {
           checks: [{ command, ok: ok === true }],

@@ -35,7 +35,7 @@ export interface TicketWork extends TicketFacts, StepWork {
   readonly remember: (facts: Partial<TicketFile>) => void;
   readonly trees: () => Promise<TicketTrees>;
   readonly ask: (
-    task: Pick<AgentTask, 'brief' | 'may' | 'check' | 'folder' | 'prepare' | 'author'>,
+    task: Pick<AgentTask, 'brief' | 'may' | 'check' | 'usesApp' | 'folder' | 'prepare' | 'author'>,
   ) => Promise<AgentAnswer>;
 }
 
