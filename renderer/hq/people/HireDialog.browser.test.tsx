@@ -44,6 +44,11 @@ test('someone is hired with the keyboard alone', async () => {
   await userEvent.keyboard('{Enter}');
   // The best of the models that can do the work.
   await expect.element(page.getByRole('button', { name: /^fjord Main/ })).toHaveFocus();
+  // Escape leaves the innermost thing first.
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('combobox')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('button', { name: /^fjord Main/ })).toHaveFocus();
   const next = '{Control>}{Enter}{/Control}';
   await userEvent.keyboard(next);
   await expect.element(page.getByText('For this role')).not.toBeInTheDocument();

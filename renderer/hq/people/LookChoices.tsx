@@ -88,7 +88,7 @@ export function CharacterChoice({ value, onChange }: LookChoicesProps) {
 export const AccessoryChoice = ({ value, onChange }: LookChoicesProps) => (
   <ChoiceGroup
     label="Accessory"
-    className="look-tiles"
+    className="look-tiles look-accessories"
     choices={ACCESSORIES.map((accessory) => ({
       value: accessory,
       content: (

@@ -78,7 +78,7 @@ export function LookStudio(props: LookStudioProps) {
 function StudioTabs({ tabs, footer }: { tabs: readonly StudioTab[]; footer: ReactNode }) {
   const [chosen, setChosen] = useState(tabs[0]?.id);
   return (
-    <div className="studio-panel">
+    <div className="studio-panel studio-tabs">
       <div className="studio-bar">
         <Segmented
           label="What to change"

@@ -19,7 +19,7 @@ export function HqDialogs({ projects }: { projects: readonly OpenProjectTab[] })
   return (
     <>
       {isHiring && <HireDialog />}
-      {grant && <GrantDialog {...{ company, roster, projects }} {...grant} />}
+      {grant && <GrantDialog key={grant.projectId} {...{ company, roster, projects }} {...grant} />}
       {ticket && (
         <NewTicketSheet
           {...{ company, roster }}
