@@ -1,7 +1,6 @@
 import {
   type AutonomyRule,
   autonomyOf,
-  type ConnectedModel,
   DEVELOPER_TRACKS,
   DUTY_LABELS,
   type DutyKind,
@@ -19,6 +18,7 @@ import { refuseTicket, sameAgain } from './acts/tickets';
 import type { AgentAction } from './askAgent';
 import type { CompanyLog } from './companyLog';
 import type { Outcome } from './engine';
+import type { Means } from './errands/errandKind';
 import { gather } from './gather';
 import { agentOf, companyOf, grantOf, isFree, isOpen, rosterOf, teamOf } from './people';
 import { recordAs } from './records';
@@ -36,10 +36,9 @@ export interface Asker {
   /** The user has just written to this person. Else nobody has asked for it. */
   readonly isAsked: boolean;
 }
-interface Facts extends Asker {
+interface Facts extends Asker, Means {
   readonly log: CompanyLog;
   readonly action: AgentAction;
-  readonly connected: readonly ConnectedModel[];
 }
 /** What is written, or why it is not done. */
 type Act = (facts: Facts) => Outcome | string;
@@ -86,12 +85,22 @@ function byRule(facts: Facts, rule: AutonomyRule, offer: Offer, why: string): Ou
   return makeOffer(log, agent, offer, why) ?? 'the user has this offer already, or has declined it';
 }
 
-const openTicket: Act = (facts) => {
-  const { log, agent, projectId, isAsked, action } = facts;
-  const grant = projectIn(facts, action.project);
+/** Why a project takes no new work. */
+function refusal(facts: Facts, grant: ProjectGrant | undefined): string | undefined {
   if (!grant) return 'there is no such project';
-  if (!isAssistant(facts) && grant.projectId !== projectId) return `${agent.name} works elsewhere`;
+  if (!isAssistant(facts) && grant.projectId !== facts.projectId)
+    return `${facts.agent.name} works elsewhere`;
   if (grant.scope === 'read') return `${grant.name} may only be read`;
+  return facts.isProjectSpent(grant.projectId)
+    ? `${grant.name} has reached its daily spending limit`
+    : undefined;
+}
+
+const openTicket: Act = (facts) => {
+  const { log, agent, isAsked, action } = facts;
+  const grant = projectIn(facts, action.project);
+  const refused = refusal(facts, grant);
+  if (!grant || refused) return refused ?? '';
   const title = line(action.title);
   if (!title) return 'the ticket has no title';
   const twin = log
@@ -124,15 +133,15 @@ const openTicket: Act = (facts) => {
 
 /** A stopped ticket is filed again. Its title stays, so that the old one refers to the new one. */
 const startAgain: Act = (facts) => {
-  const { log, projectId, action } = facts;
+  const { log, action } = facts;
   const key = line(action.ticket);
   const found = log.office().tickets.find(({ ref }) => ref.key === key);
   const ticket = found?.ref.parentId
     ? log.office().tickets.find(({ ref }) => ref.id === found.ref.parentId)
     : found;
   if (!ticket) return `there is no ticket ${key}`;
-  if (!isAssistant(facts) && ticket.ref.projectId !== projectId)
-    return `${key} belongs to another project`;
+  const home = refusal(facts, grantOf(log, ticket.ref.projectId));
+  if (home) return home;
   if (ticket.stage !== 'stopped') return `${key} has not stopped`;
   if (ticket.startedAgainAs) return `${key} goes on as ${ticket.startedAgainAs}`;
   const again = sameAgain(log, ticket);
@@ -211,9 +220,8 @@ const lendSomeone: Act = (facts) => {
   const grant = projectIn(facts, action.project);
   const person = personIn(log, action.person);
   const task = words(action.text);
-  if (!grant || (!isAssistant(facts) && grant.projectId !== facts.projectId))
-    return 'there is no such project';
-  if (grant.scope === 'read') return `${grant.name} may only be read`;
+  const refused = refusal(facts, grant);
+  if (!grant || refused) return refused ?? '';
   if (!person || !isFree(log, person)) return `${line(action.person)} is not free`;
   if (!task) return 'there is no task for them';
   return lend(log, { grant, person, task, by: agent.id, isOwnIdea: !isAsked });
@@ -407,7 +415,7 @@ export function doActions(
   log: CompanyLog,
   asker: Asker,
   actions: readonly AgentAction[],
-  connected: readonly ConnectedModel[],
+  { connected, isProjectSpent }: Means,
 ): Done {
   const acts = gather(log);
   const refused: string[] = [];
@@ -417,7 +425,7 @@ export function doActions(
     const current = { ...asker, agent: agent ?? asker.agent };
     const outcome =
       agent && known?.may(current, acts.log)
-        ? known.act({ ...current, log: acts.log, action, connected })
+        ? known.act({ ...current, log: acts.log, action, connected, isProjectSpent })
         : `${asker.agent.name} may not do this here`;
     if (typeof outcome === 'string')
       refused.push(`${action.type.replaceAll('_', ' ')}: ${outcome}`);

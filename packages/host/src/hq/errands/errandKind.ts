@@ -4,12 +4,16 @@ import type { CompanyLog } from '../companyLog';
 import type { Outcome } from '../engine';
 import type { Errand } from './errands';
 
-export interface ErrandFacts<One extends Errand> {
+/** What decides whether something can be done today. */
+export interface Means {
+  /** All models that the user has connected, for new people. */
+  readonly connected: readonly ConnectedModel[];
+  readonly isProjectSpent: (projectId: string) => boolean;
+}
+export interface ErrandFacts<One extends Errand> extends Means {
   readonly log: CompanyLog;
   readonly errand: One;
   readonly agent: StaffAgent;
-  /** All models that the user has connected, for new people. */
-  readonly connected: readonly ConnectedModel[];
 }
 export interface Answered<One extends Errand> extends ErrandFacts<One> {
   readonly answer: AgentAnswer;
@@ -24,5 +28,5 @@ export interface ErrandKind<One extends Errand> {
   /** What is written with the end of the errand. */
   readonly finish: (answered: Answered<One>) => Outcome;
   /** Without it, the user gets a report that says why nothing came of it. */
-  readonly giveUp?: (facts: Omit<ErrandFacts<One>, 'connected'>, reason: string) => Outcome;
+  readonly giveUp?: (facts: Omit<ErrandFacts<One>, keyof Means>, reason: string) => Outcome;
 }

@@ -100,7 +100,8 @@ function dueOf(tools: ErrandTools, log: CompanyLog, errand: Errand): Due[] {
   async function act({ runId, signal, insist }: StepWork): Promise<Outcome> {
     if (!agent) return end({});
     const connected = await tools.models();
-    const facts = { log, errand, agent, connected };
+    const { isProjectSpent } = tools;
+    const facts = { log, errand, agent, connected, isProjectSpent };
     const asked = ask(facts);
     const grant = asked.isOutsider ? undefined : grantOf(log, projectId);
     const said = exchangesOf(log, errandId).at(-1)?.answer;

@@ -11,6 +11,7 @@ const kinds = (events: readonly OfficeEvent[]) => events.map(({ kind }) => kind)
 const TEAM = ['deniz', 'arda', 'lena', 'ines'];
 const garden = { ...GARDEN, team: TEAM };
 const shop: ProjectGrant = { ...GARDEN, projectId: '/code/shop', path: '/code/shop', name: 'Shop' };
+const poor: ProjectGrant = { ...shop, projectId: '/code/poor', name: 'Poor', team: ['lena'] };
 const staff = TEAM.map((id) => person(id));
 const roster = [ASSISTANT, ...staff];
 
@@ -103,14 +104,17 @@ function tryAction(
   asker: { readonly projectId?: string; readonly isAsked?: boolean } = {},
 ): string {
   const model = { id: 'm', label: 'M' };
-  const connected = [{ providerId: 'p', providerLabel: 'P', model }];
-  const done = doActions(log, { agent, isAsked: true, ...asker }, [action], connected);
+  const means = {
+    connected: [{ providerId: 'p', providerLabel: 'P', model }],
+    isProjectSpent: (projectId: string) => projectId === poor.projectId,
+  };
+  const done = doActions(log, { agent, isAsked: true, ...asker }, [action], means);
   return done.refused[0] ?? done.news?.[0]?.kind ?? 'nothing';
 }
 
 test('an action in an answer is checked as if a stranger had asked for it', () => {
   const reading = { ...shop, scope: 'read' as const, team: ['lena'] };
-  const { log } = startErrandCompany({ roster, grants: [garden, reading] });
+  const { log } = startErrandCompany({ roster, grants: [garden, reading, poor] });
   const [lead, arda] = [person('deniz'), person('arda')];
   const here = { projectId: garden.projectId };
   const ticket = { type: 'open_ticket', title: 'Sort', text: 'By name' };
@@ -119,6 +123,11 @@ test('an action in an answer is checked as if a stranger had asked for it', () =
     [arda, ticket, 'ticket.created', here],
     [arda, { ...ticket, project: 'Shop' }, 'open ticket: arda works elsewhere', here],
     [ASSISTANT, { ...ticket, project: 'Shop' }, 'open ticket: Shop may only be read'],
+    [
+      ASSISTANT,
+      { ...ticket, project: 'poor' },
+      'open ticket: Poor has reached its daily spending limit',
+    ],
     [ASSISTANT, { ...ticket, project: '/etc' }, 'open ticket: there is no such project'],
     [arda, { type: 'hire', role: 'qa' }, 'hire: arda may not do this here', here],
     [lead, { type: 'constructor' }, 'constructor: deniz may not do this here', here],

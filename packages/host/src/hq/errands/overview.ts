@@ -72,6 +72,25 @@ export function companyFacts(log: CompanyLog): string {
   );
 }
 
+const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
+
+/** What has come to an end in the last week, for those who report about the company. */
+export function recentFacts(log: CompanyLog): string {
+  const closed = log
+    .office()
+    .tickets.filter(
+      (ticket) =>
+        !ticket.ref.parentId &&
+        !isOpen(ticket) &&
+        log.origin() + ticket.updatedAt > Date.now() - WEEK_MS,
+    )
+    .map((ticket) => {
+      const day = new Date(log.origin() + ticket.updatedAt).toLocaleDateString('sv');
+      return `${day} ${ticketLine(log, ticket)}`;
+    });
+  return quoted('ended-in-the-last-week', closed.join('\n')) ?? '';
+}
+
 /** A ticket's whole record: its moves, parts, reviews, tests and sign-off. */
 export function ticketStory(log: CompanyLog, ticket: OfficeTicket): string {
   const nameOf = (id?: string) => agentOf(log, id)?.name ?? id ?? 'nobody';

@@ -61,7 +61,7 @@ function messageFrom({ errand }: Pick<ErrandFacts<Reply>, 'errand'>, body: strin
 /** Answers a message of the user's. Someone at work does it beside the work. */
 export const reply: ErrandKind<Reply> = {
   ask(facts) {
-    const { log, errand, agent, connected } = facts;
+    const { log, errand, agent } = facts;
     const asker = askerOf(facts);
     const ticket = log.office().tickets.find(({ ref }) => ref.id === errand.ticketId);
     let hasTold = false;
@@ -69,7 +69,7 @@ export const reply: ErrandKind<Reply> = {
       may: READING,
       /** The reply would say that something was done. So the person hears once why it was not. */
       check(answer) {
-        const { refused } = doActions(log, asker, wanted(answer), connected);
+        const { refused } = doActions(log, asker, wanted(answer), facts);
         if (refused.length === 0 || hasTold) return undefined;
         hasTold = true;
         return `Nothing has been done yet, because of this: ${refused.join('; ')}. Leave such actions out, and say it in your reply.`;
@@ -86,12 +86,8 @@ export const reply: ErrandKind<Reply> = {
     };
   },
   finish(facts) {
-    const { log, answer, connected } = facts;
-    const {
-      news = [],
-      records,
-      refused,
-    } = doActions(log, askerOf(facts), wanted(answer), connected);
+    const { log, answer } = facts;
+    const { news = [], records, refused } = doActions(log, askerOf(facts), wanted(answer), facts);
     const question = questionOf(answer);
     const body = sections(
       answer.reply,

@@ -34,8 +34,8 @@ export const task: ErrandKind<Task> = {
     };
   },
   finish(facts) {
-    const { log, errand, agent, answer, connected } = facts;
-    const done = doActions(log, askerOf(facts), answer.actions, connected);
+    const { log, errand, agent, answer } = facts;
+    const done = doActions(log, askerOf(facts), answer.actions, facts);
     const { news = [], records, refused } = done;
     const notDone = refused.length > 0 && ['Not done:', ...refused].join('\n- ');
     const body = sections(answer.reply, notDone);

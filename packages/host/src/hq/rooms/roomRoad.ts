@@ -15,6 +15,7 @@ import { verdictOf } from '../briefs/verdict';
 import type { CompanyLog } from '../companyLog';
 import type { Due, DueSource, Outcome, StepWork } from '../engine';
 import type { ErrandTools } from '../errands/errandRoad';
+import { companyFacts, recentFacts } from '../errands/overview';
 import { copyInto } from '../folders';
 import { agentOf, companyOf, isOpen, teamOf } from '../people';
 import { askUser, exchangesOf, isAsking, tellExchanges } from '../questions';
@@ -159,7 +160,11 @@ async function make(facts: Facts, agent: StaffAgent, work: StepWork): Promise<Ou
     insist();
     const answer = await tools.askAgent({
       ...{ agent, runId, signal, projectId, folder, reason: key, ticket: key, ...asked },
-      brief: sections(brief, tellExchanges(exchanges)),
+      brief: sections(
+        brief,
+        agent.template === 'reporter' && sections(companyFacts(log), recentFacts(log)),
+        tellExchanges(exchanges),
+      ),
       prepare: clear,
       ...(said && { userReply: said }),
     });
