@@ -44,7 +44,6 @@ export function createBackgroundHost(stateDir: string) {
     });
 
   const terminals = (): readonly TerminalRecord[] => running?.listTerminals() ?? [];
-  // The company's work will be counted here as soon as the host runs it.
   const agents = (): readonly AgentRecord[] => running?.listAgentRuns() ?? [];
 
   return {
@@ -60,7 +59,7 @@ export function createBackgroundHost(stateDir: string) {
     work: () => ({
       terminals: running?.getTerminalIds().length ?? 0,
       agents: agents().length,
-      hqBusy: 0,
+      hqBusy: running?.countCompanyWork() ?? 0,
       hostTurns: running?.countChatTurns() ?? 0,
     }),
     dropIdle: () => ({ terminals: running?.dropIdleTerminals() ?? 0, agents: 0 }),

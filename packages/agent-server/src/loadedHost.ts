@@ -5,6 +5,7 @@ export {
   beginHostShutdown,
   closeAllLiveSessions,
   countChatTurns,
+  countCompanyWork,
   drainChatTurns,
   listAgentRuns,
   startHost,

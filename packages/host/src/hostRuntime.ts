@@ -16,6 +16,7 @@ export function stopHost(): void {
 
 export { listAgentRuns } from './agents/runs/startAgentRuns';
 export { countChatTurns, drainChatTurns } from './chat/startChatTurns';
+export { countCompanyWork } from './hq/startHq';
 
 /* Voice sessions come with their own service. Until then nothing of them runs that quitting must wait for. */
 export function beginHostShutdown(): void {}

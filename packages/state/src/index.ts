@@ -8,6 +8,7 @@ export * from './projectIds';
 export * from './projectState';
 export * from './recordFile';
 export * from './secrets';
+export * from './setAside';
 export * from './settings';
 export * from './stateDir';
 export * from './stateNotices';

@@ -57,8 +57,9 @@ const DAY_MS = 24 * 60 * MINUTE_MS;
 /** Times between the tries. After the last one, the user is told. */
 const RETRY_MS = [SECOND_MS, 10 * SECOND_MS, MINUTE_MS, 10 * MINUTE_MS];
 const MOST_DEATHS = 3;
-/** Many events come in a burst. One look after them is enough. */
+/** Many events come in a burst, and one look after them is enough. Looking takes at most a twentieth of the time. */
 const LOOK_MS = 10;
+const SHARE = 20;
 
 export interface EngineOptions {
   /** For the test that kills the service on purpose, again and again. */
@@ -82,6 +83,7 @@ export function startEngine(
   let timer: NodeJS.Timeout | undefined;
   let isStopped = false;
   let isReady = false;
+  let pauseMs = LOOK_MS;
 
   function dueNow(): readonly Due[] {
     known ??= sources.flatMap((source) => source(log)).sort((a, b) => a.rank - b.rank);
@@ -89,10 +91,11 @@ export function startEngine(
   }
   const isDue = (id: string) => !isStopped && dueNow().some((due) => due.id === id);
   function lookSoon() {
-    if (!isStopped && isReady) timer ??= setTimeout(look, LOOK_MS);
+    if (!isStopped && isReady) timer ??= setTimeout(look, pauseMs);
   }
 
   function look() {
+    const began = performance.now();
     timer = undefined;
     known = undefined; // also time makes work due
     const due = dueNow();
@@ -110,6 +113,7 @@ export function startEngine(
       for (const name of needs) busy.add(name);
       void take(step);
     }
+    pauseMs = Math.max(LOOK_MS, SHARE * (performance.now() - began));
   }
 
   /** Nobody goes on with a paused run whose step is gone. Its person would never be free again. */
@@ -202,14 +206,16 @@ export function startEngine(
       waiting.set(due.id, now + pause);
       keepTries(due, { ...tries, failed: tries.failed + 1 });
     }
-    const pauseMs = Math.max(0, (waiting.get(due.id) ?? 0) - now);
-    setTimeout(lookSoon, Math.min(pauseMs, MINUTE_MS)).unref();
+    const waitMs = Math.max(0, (waiting.get(due.id) ?? 0) - now);
+    setTimeout(lookSoon, Math.min(waitMs, MINUTE_MS)).unref();
   }
 
   // Who was at work when the service died is free again. The step itself is still due.
   const dead = openRuns(log).filter(({ phase }) => phase !== 'paused');
   if (dead.length > 0) log.write(endRuns(dead, 'Interrupted'));
-  const stopListening = log.onWrite(() => {
+  const stopListening = log.onWrite(({ events, records }) => {
+    // The steps of a run change nothing, and there are many of them.
+    if (records.length === 0 && events.every(({ kind }) => kind === 'run.phase')) return;
     known = undefined;
     lookSoon();
   });

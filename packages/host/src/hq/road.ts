@@ -141,6 +141,12 @@ export function createRoad({ core, log, ask, limits }: Company): DueSource {
     };
   }
 
+  /** Closed tickets that are tidy, each with the record that says so. They are most of all, and nothing is due for them. */
+  const settled = new WeakMap<OfficeTicket, TicketFile | undefined>();
+  function isSettled(ticket: OfficeTicket, file: TicketFile | undefined) {
+    return settled.has(ticket) && settled.get(ticket) === file;
+  }
+
   return () => {
     const { tickets } = log.office();
     const company = log.record('company');
@@ -152,7 +158,13 @@ export function createRoad({ core, log, ask, limits }: Company): DueSource {
 
     const due = tickets.map((ticket, index): Due | undefined => {
       const { id, parentId, projectId } = ticket.ref;
-      if (CLOSED.has(ticket.stage)) return tidying(log, id, ticket, open);
+      if (CLOSED.has(ticket.stage)) {
+        const file = log.record(`ticket:${id}`);
+        if (isSettled(ticket, file)) return undefined;
+        const step = tidying(log, id, ticket, open);
+        if (!step) settled.set(ticket, file);
+        return step;
+      }
       const grant = grants.get(projectId);
       if (!grant || isSpaceRoom(grant)) return undefined;
       const whole = byId.get(parentId ?? id) ?? ticket;

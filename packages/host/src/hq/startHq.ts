@@ -2,6 +2,7 @@ import { renameSync } from 'node:fs';
 import {
   done,
   failure,
+  type HqSnapshot,
   IPC,
   messageOf,
   type Result,
@@ -17,7 +18,7 @@ import { startAgentFiles } from './agentFiles';
 import type { AskAgent } from './askAgent';
 import { type CompanyLog, openCompanyLog } from './companyLog';
 import { startDelivery } from './delivery';
-import { type DueSource, type EngineOptions, startEngine } from './engine';
+import { type DueSource, type Engine, type EngineOptions, startEngine } from './engine';
 import { startInbox } from './inbox';
 import { createRoad } from './road';
 import { startSkills } from './skills/startSkills';
@@ -30,8 +31,14 @@ export interface HqOptions {
   readonly engine?: EngineOptions;
 }
 
+interface Company {
+  readonly log: CompanyLog;
+  readonly engine: Engine;
+  readonly stop: Stop;
+}
+
 /** One company, from its log to all that works on it. */
-function openCompany(core: HostCore, { people, engine: options }: HqOptions) {
+function openCompany(core: HostCore, { people, engine: options }: HqOptions): Company {
   const log = openCompanyLog(core.stateDir);
   const turns = startTurns(core, log);
   const ask = people?.(log) ?? turns.askAgent;
@@ -53,11 +60,38 @@ function openCompany(core: HostCore, { people, engine: options }: HqOptions) {
     errands.start(),
   ];
   const engine = startEngine(log, sources, { after, ...options });
-  return { log, engine, stop: stopAll([...stops, engine.stop]) };
+  running = { log, engine, stop: stopAll([...stops, engine.stop]) };
+  return running;
 }
 
-/** The company of agents. */
+let running: Company | undefined;
+
+/** Steps that are under way, for everyone who asks whether the service is at work. */
+export const countCompanyWork = () => running?.engine.countRunning() ?? 0;
+
+/** The company of agents. While it cannot be opened, pages hear why, and each question tries again. */
 export function startHq(core: HostCore, options: HqOptions = {}): Stop {
+  let stop: Stop = () => {};
+  function begin(): string | undefined {
+    try {
+      stop = startCompany(core, options);
+      return undefined;
+    } catch (error) {
+      const backendError = messageOf(error);
+      stop = core.router.register(IPC.hq.getState, async (context) => {
+        stop();
+        const now = begin();
+        if (now) return { backendError: now, agents: [], paused: false, events: [] };
+        return (await core.router.invoke(context, IPC.hq.getState, [])) as HqSnapshot;
+      });
+      return backendError;
+    }
+  }
+  begin();
+  return () => stop();
+}
+
+function startCompany(core: HostCore, options: HqOptions): Stop {
   let company = openCompany(core, options);
 
   /** The old company is kept on the disk, where a person could still find what it had made. */

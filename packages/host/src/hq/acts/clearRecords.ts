@@ -19,6 +19,11 @@ interface Asked {
   readonly forget: boolean;
 }
 
+const KINDS = {
+  tickets: ['ticket.created', 'ticket.moved', 'ticket.detail'],
+  inbox: ['inbox.added', 'inbox.decided'],
+} as const satisfies Record<RecordScope, readonly OfficeEvent['kind'][]>;
+
 /** Archives ended records, or deletes them for good. What is still in progress stays. */
 export function clearRecords(
   log: CompanyLog,
@@ -38,7 +43,7 @@ export function clearRecords(
     };
     // The ticket's own record stays until its branch and its folder are gone.
     log.write(cleared(scope, [...clearable], forget));
-    if (forget) log.forget(isGone);
+    if (forget) log.forget(KINDS[scope], isGone);
   }
   return { ...done, ...(kept > 0 && { kept }) };
 }
@@ -57,7 +62,10 @@ function replacedReports(log: CompanyLog): string[] {
 /** Deletes the conversation with one person, or the chat of the whole team. */
 export function clearChat(log: CompanyLog, agentId: string | null): Result {
   log.write([{ kind: 'chat.cleared', agentId }]);
-  log.forget((event) => event.kind === 'crew.message' && clearedBy(event.message, agentId));
+  log.forget(
+    ['crew.message'],
+    (event) => event.kind === 'crew.message' && clearedBy(event.message, agentId),
+  );
   return done;
 }
 
@@ -67,7 +75,7 @@ export function clearLog(log: CompanyLog): Result {
   if (tickets.some(({ stage }) => !isEnded(stage))) {
     return failure('There are tickets in progress. Stop them, then clear the history.');
   }
-  log.forget(() => true);
+  log.forgetAll();
   return done;
 }
 const isEnded = (stage: TicketStage) => /^(done|declined|stopped)$/.test(stage);
