@@ -20,13 +20,16 @@ const REFUSAL = /^\W*(no|nope|not|don['’]?t|do not|never|stop|wait|leave)\b/i;
 export const mustAnnounce = ({ agent, step, userReply }: RightsFacts) =>
   agent.mode === 'ask' && step.edit && (!userReply?.trim() || REFUSAL.test(userReply));
 
+/** Whether a person ever changes files, wherever it works. */
+export const changesFiles = ({ position, mode, tools }: RightsFacts['agent']) =>
+  position !== NO_HANDS && mode !== 'plan' && (tools.includes('Edit') || tools.includes('Write'));
+
 /** The tightest of the project's scope, the person's mode and tools, and the step. */
 export function rightsFor(facts: RightsFacts): AgentRights {
   const { agent, grant, step } = facts;
   const has = (...names: readonly string[]) => names.some((name) => agent.tools.includes(name));
-  const mayChange = agent.position !== NO_HANDS && agent.mode !== 'plan' && has('Edit', 'Write');
   const edit =
-    step.edit && mayChange && (grant?.scope ?? 'read') !== 'read' && !mustAnnounce(facts);
+    step.edit && changesFiles(agent) && (grant?.scope ?? 'read') !== 'read' && !mustAnnounce(facts);
   const mayRun = grant?.scope === 'run' && agent.position !== NO_HANDS && has('Bash');
   // Who knows the code could tell it to any web page.
   const hasWeb = !grant || facts.isOutsider || (isSpaceRoom(grant) && grant.web !== false);

@@ -283,3 +283,23 @@ test('a reset leaves the projects alone, and nothing of the company in them', as
   expect(git('branch', '--list', 'hq/*').trim()).toBe('hq/mine');
   expect(git('worktree', 'list').split('\n')).toHaveLength(1);
 });
+
+test.each([
+  ['ines', 'reads'],
+  ['arda', 'builds'],
+])('a question to %s, who %s, is answered with a report and needs no review', async (direct) => {
+  const { path, commit } = repository();
+  commit({ 'notes.md': 'beans\n' });
+  const company = startCompany(grantOf(path));
+  await company.file('Which beans?', { direct });
+  const { history } = await company.reaches('T-1', 'awaiting-approval');
+  expect(history.map(({ stage }) => stage)).toEqual(['in-progress', 'awaiting-approval']);
+  const item = (await company.office())?.inbox.at(-1);
+  expect(item).toMatchObject({
+    kind: 'report',
+    agentId: direct,
+    body: expect.stringMatching(/ is done/),
+  });
+  await company.invoke(IPC.hq.decide, APPLY);
+  expect((await company.ticket('T-1')).stage).toBe('done');
+});

@@ -1,12 +1,15 @@
 import { questionOf } from '../briefs/answer';
 import { buildBrief } from '../briefs/build';
 import type { Outcome } from '../engine';
+import { changesFiles } from '../rights';
 import { runChecks } from '../workspace/projectChecks';
 import { differenceOf, readyTree, startOfPart, type TicketTrees } from '../workspace/ticketTrees';
 import { commitTree, setTree } from '../workspace/workingTrees';
 import { askTheUser } from './askTheUser';
+import { offer } from './offer';
 import { passOn } from './passOn';
-import { once, sendBack, type TicketStep, type TicketWork, told } from './ticketStep';
+import { report } from './report';
+import { isWhole, once, sendBack, type TicketStep, type TicketWork, told } from './ticketStep';
 
 /** Ends the search for a build: there is none yet. */
 class Question extends Error {}
@@ -15,13 +18,14 @@ class Question extends Error {}
 export const build: TicketStep = {
   who: ({ ticket, log }) => log.record('roster')?.find(({ id }) => id === ticket.assignee),
   async act(work): Promise<Outcome> {
-    const { ticket, whole, file, insist } = work;
+    const { ticket, whole, file, agent, insist } = work;
+    if (isWhole(ticket) && agent && !changesFiles(agent)) return report(work);
     const { key, title } = ticket.ref;
     const trees = await work.trees();
     const { repository, own, folder } = trees;
     try {
       // An answer without its files is worth nothing, so both are found together: as one commit.
-      const { start, tip } = await once(work, 'built', async () => {
+      const { start, tip, reply } = await once(work, 'built', async () => {
         const base = ticket.detail.base ?? (await repository.head());
         const from = await once(work, 'start', async () => ({
           commit: await startOfPart(trees, base, file.built?.start),
@@ -39,6 +43,10 @@ export const build: TicketStep = {
       });
       const { tests, isFine } = await check(work, trees, start, tip);
       const found = { ...(await differenceOf(repository, start, tip)), tests };
+      // An answer in words has nothing that could be reviewed.
+      const isAnswer =
+        isWhole(ticket) && ticket.stage === 'in-progress' && found.files.length === 0;
+      if (isAnswer) return offer(work, found, reply);
       if (isFine) return passOn(work, found);
       const note = `The project's checks fail.\n${tests.output?.slice(-2000) ?? ''}`;
       return { news: [told(ticket, found), sendBack(work, 'changes-requested', note)] };
