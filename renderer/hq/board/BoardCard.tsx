@@ -52,7 +52,7 @@ export const BoardCard = memo(
             {isBack && <Chip tone="warn">Sent back</Chip>}
             <span className="board-card-age">{age}</span>
           </div>
-          <button type="button" className="board-card-title" tabIndex={tabIndex}>
+          <button type="button" className="board-card-title" dir="auto" tabIndex={tabIndex}>
             {title}
           </button>
           {why && (
