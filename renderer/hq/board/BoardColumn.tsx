@@ -37,7 +37,11 @@ export function BoardColumn({
   const isCapped = cap !== undefined && ids.length > cap;
   const keys = isCapped && !isExpanded ? ids.slice(0, cap) : ids;
   return (
-    <section className="board-column" aria-label={label} data-column={id}>
+    <section
+      className="board-column"
+      aria-label={label}
+      data-empty={(ids.length === 0 && id !== 'todo') || undefined}
+    >
       <header>
         <Dot color={`var(--stage-${id})`} />
         <h3>{label}</h3>

@@ -1,3 +1,4 @@
+import { useCallback } from 'react';
 import { hqActions } from '../store/hqActions';
 import { boardStage, partsOf } from '../store/stages';
 import { useHqField } from '../store/useHq';
@@ -11,13 +12,14 @@ export function FloorTicketDrawer({ ticketId }: { ticketId: string }) {
   const office = useHqField((hq) => hq.office);
   const drawer = useDrawer(hqActions.closeFloorTicket);
   const ticket = office.tickets.find(({ ref }) => ref.id === ticketId);
+  const byId = useCallback((id: string) => roster.find((agent) => agent.id === id), [roster]);
   if (!ticket) return null;
   const parts = partsOf(office.tickets, ticketId);
   return (
     <TicketDrawer
       {...{ ticket, parts, company, roster, office }}
       stage={boardStage(ticket, parts)}
-      byId={(id) => roster.find((agent) => agent.id === id)}
+      byId={byId}
       leaving={drawer.isLeaving}
       onClose={drawer.leave}
     />

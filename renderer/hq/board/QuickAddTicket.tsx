@@ -98,6 +98,7 @@ export function QuickAddTicket({ projectId, onSheet }: QuickAddTicketProps) {
           small
           kind="primary"
           {...keepFocus}
+          title="↵ to add"
           busy={isBusy && 'Adding…'}
           disabled={!title}
           onClick={() => void add()}

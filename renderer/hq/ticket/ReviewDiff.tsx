@@ -1,11 +1,11 @@
 import type { ProjectGrant, StaffAgent } from '@brenvik/shared-types';
-import { type KeyboardEvent, type PointerEvent, useEffect, useMemo, useState } from 'react';
+import { type KeyboardEvent, memo, type PointerEvent, useEffect, useMemo, useState } from 'react';
 import { Counts } from '../../app/controls/Counts';
+import { usePages } from '../../app/usePages';
 import { type DiffRow, parseUnifiedDiff } from '../../files/review/unifiedDiff';
 import { diffSnippet, lineRangeLabel } from '../store/diffs';
 import { CommentBox } from './CommentBox';
-import { CommentNote } from './CommentNote';
-import { ReviewRow } from './ReviewRow';
+import { PAGE_ROWS, ReviewPage } from './ReviewPage';
 import { firstMentioned, newCommentId, type ReviewComment } from './reviewComments';
 import './ReviewDiff.css';
 import { useDiffHighlight } from './useDiffHighlight';
@@ -14,7 +14,7 @@ interface ReviewDiffProps {
   file: string;
   /** From the first hunk on. */
   diff: string;
-  /** Those on this file. */
+  /** Those on all files of the ticket. */
   comments: readonly ReviewComment[];
   /** Everyone who can be named. */
   people: readonly StaffAgent[];
@@ -45,17 +45,9 @@ const rowAt = ({ target }: PointerEvent | MouseEvent | KeyboardEvent): number | 
 };
 
 /** One file of a ticket. The user picks lines at their numbers and writes what should change there. */
-export function ReviewDiff({
-  file,
-  diff,
-  comments,
-  people,
-  team,
-  grants,
-  fallbackTo,
-  onAdd,
-  onRemove,
-}: ReviewDiffProps) {
+export const ReviewDiff = memo((props: ReviewDiffProps) => {
+  const { file, diff, comments: all, people, team, grants, fallbackTo, onAdd, onRemove } = props;
+  const comments = useMemo(() => all.filter((comment) => comment.file === file), [all, file]);
   const rows = useMemo(() => readReviewRows(diff), [diff]);
   const colors = useDiffHighlight(rows, file);
   const [pick, setPick] = useState<Pick>();
@@ -117,32 +109,21 @@ export function ReviewDiff({
     event.preventDefault();
   }
 
-  const isMarked = (row: number) => comments.some((one) => row >= one.from && row <= one.to);
-  /** Nothing for most rows, which then need not be drawn again. */
-  function below(row: number) {
-    const own = comments.filter((comment) => comment.to === row);
-    const isWriting = row === to && !isDragging;
-    if (own.length === 0 && !isWriting) return undefined;
-    return (
-      <>
-        {own.map((comment) => (
-          <CommentNote key={comment.id} {...{ comment, people, onRemove }} />
-        ))}
-        {isWriting && (
-          <CommentBox
-            {...{ file, people, team, grants, fallbackTo, entry }}
-            lines={lineRangeLabel(rows, from, to)}
-            onEntry={setEntry}
-            onAdd={add}
-            onCancel={close}
-          />
-        )}
-      </>
-    );
-  }
   const added = rows.filter(({ kind }) => kind === 'add').length;
   const removed = rows.filter(({ kind }) => kind === 'del').length;
-  const firstLine = rows.findIndex(({ kind }) => kind !== 'hunk');
+  const stop = pick?.reach ?? rows.findIndex(({ kind }) => kind !== 'hunk');
+  const { pages, hasMore, end } = usePages<HTMLTableSectionElement>(
+    Math.ceil(rows.length / PAGE_ROWS),
+  );
+  const box = pick && (
+    <CommentBox
+      {...{ file, people, team, grants, fallbackTo, entry }}
+      lines={lineRangeLabel(rows, from, to)}
+      onEntry={setEntry}
+      onAdd={add}
+      onCancel={close}
+    />
+  );
   return (
     <section className="review-diff">
       <header className="label">
@@ -157,23 +138,25 @@ export function ReviewDiff({
         aria-label={`Changes to ${file}`}
         {...{ onPointerDown, onPointerOver, onKeyDown }}
       >
-        <tbody>
-          {rows.map((row, index) => (
-            <ReviewRow
+        {Array.from({ length: pages }, (_none, page) => {
+          const start = page * PAGE_ROWS;
+          const isWithin = (row: number) => row >= start && row < start + PAGE_ROWS;
+          // A page that the pick does not reach is not drawn again.
+          const isPicked = from < start + PAGE_ROWS && to >= start;
+          return (
+            <ReviewPage
               // biome-ignore lint/suspicious/noArrayIndexKey: a diff is replaced as a whole
-              key={index}
-              index={index}
-              row={row}
-              runs={colors.get(row)}
-              isPicked={index >= from && index <= to}
-              isMarked={isMarked(index)}
-              isStop={index === (pick?.reach ?? firstLine)}
-            >
-              {below(index)}
-            </ReviewRow>
-          ))}
-        </tbody>
+              key={page}
+              {...{ rows, start, colors, comments, people, onRemove }}
+              from={isPicked ? from : -1}
+              to={isPicked ? to : -1}
+              stop={isWithin(stop) ? stop : -1}
+              box={isWithin(to) && !isDragging && box}
+            />
+          );
+        })}
+        {hasMore && <tbody ref={end} />}
       </table>
     </section>
   );
-}
+});

@@ -45,9 +45,9 @@ export const ReviewRow = memo(
               title="Comment on this line — drag or shift-click for several"
               aria-label={`Comment on ${newNo === null ? 'old' : 'new'} line ${newNo ?? oldNo}`}
             >
-              <b>{oldNo}</b>
-              <b>{newNo}</b>
-              <span>+</span>
+              <b aria-hidden="true">{oldNo}</b>
+              <b aria-hidden="true">{newNo}</b>
+              <span aria-hidden="true">+</span>
             </button>
           </td>
           <td className="review-sign">{sign}</td>

@@ -1,5 +1,5 @@
 import type { OfficeTicket, ProjectGrant, StaffAgent } from '@brenvik/shared-types';
-import { useMemo } from 'react';
+import { useCallback, useMemo } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Counts } from '../../app/controls/Counts';
 import { counted } from '../../app/format';
@@ -47,6 +47,18 @@ export function TicketChangesTab({
   onReview,
 }: TicketChangesTabProps) {
   const hunks = useMemo(() => hunksOf(ticket, parts), [ticket, parts]);
+  const onAdd = useCallback(
+    (comment: ReviewComment) => onReview((before) => ({ comments: [...before.comments, comment] })),
+    [onReview],
+  );
+  const onRemove = useCallback(
+    (id: string) =>
+      onReview((before) => ({
+        ...before,
+        comments: before.comments.filter((comment) => comment.id !== id),
+      })),
+    [onReview],
+  );
   const shown = files.find(({ path }) => path === chosen)?.path ?? files[0]?.path;
   if (shown === undefined) return <p className="ticket-empty">No changes yet.</p>;
   const diff = hunks.get(shown);
@@ -79,16 +91,8 @@ export function TicketChangesTab({
             key={shown}
             file={shown}
             diff={diff}
-            comments={comments.filter(({ file }) => file === shown)}
-            {...{ people, team, grants }}
+            {...{ comments, people, team, grants, onAdd, onRemove }}
             fallbackTo={builderOf(shown, ticket, parts)}
-            onAdd={(comment) => onReview((before) => ({ comments: [...before.comments, comment] }))}
-            onRemove={(id) =>
-              onReview((before) => ({
-                ...before,
-                comments: before.comments.filter((comment) => comment.id !== id),
-              }))
-            }
           />
         ) : (
           <p className="ticket-empty">

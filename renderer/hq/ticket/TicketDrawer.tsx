@@ -72,8 +72,10 @@ export function TicketDrawer({
   useFullScreenKeys(drawer, { isShown: !leaving, onEscape: onClose });
 
   const grant = company.grants.find((one) => one.projectId === projectId);
-  const people = peopleOf(ticket, parts, grant, byId);
+  const people = useMemo(() => peopleOf(ticket, parts, grant, byId), [ticket, parts, grant, byId]);
   const { team, involved, lead } = people;
+  const everyone = useMemo(() => joined(team, roster), [team, roster]);
+  const reviewers = useMemo(() => joined(team, involved), [team, involved]);
   const changes = useMemo(() => changesOf(ticket, parts), [ticket, parts]);
   const messages = office.messages.filter(({ ticketId }) => ticketId === id).length;
   const { running, over } = ticketRunState(ticket, parts);
@@ -172,8 +174,8 @@ export function TicketDrawer({
             <TicketChangesTab
               {...{ ticket, parts, changes, grant, review }}
               grants={company.grants}
-              people={joined(team, roster)}
-              team={joined(team, involved)}
+              people={everyone}
+              team={reviewers}
               chosen={file}
               onChoose={setFile}
               onReview={setReview}
