@@ -1,5 +1,6 @@
 import { Combobox } from '@base-ui/react/combobox';
 import { type ReactElement, type ReactNode, useMemo } from 'react';
+import { Dot } from './Dot';
 import { Icon, type IconKind } from './Icon';
 import type { FinalFocus } from './Menu';
 
@@ -8,6 +9,8 @@ export interface PickerOption {
   label: string;
   note?: string;
   icon?: IconKind;
+  /** A dot in the colour of the data, in place of an icon. */
+  color?: string;
   group?: string;
   disabled?: boolean;
 }
@@ -121,6 +124,7 @@ export function Picker({
                         disabled={option.disabled}
                       >
                         {option.icon && <Icon name={option.icon} />}
+                        {option.color && <Dot color={option.color} />}
                         <span className="row-title">{option.label}</span>
                         {option.note && <span className="row-note">{option.note}</span>}
                         <Combobox.ItemIndicator className="row-end">

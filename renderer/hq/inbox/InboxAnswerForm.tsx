@@ -2,7 +2,7 @@ import { Button } from '../../app/controls/Button';
 import { TextArea } from '../../app/controls/TextArea';
 import { hqActions } from '../store/hqActions';
 import './inboxForms.css';
-import { useSending } from './useSending';
+import { useSending } from '../controls/useSending';
 
 /** The answer to a question for which somebody's work stands still. */
 export function InboxAnswerForm({ itemId }: { itemId: string }) {

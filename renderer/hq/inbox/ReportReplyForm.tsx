@@ -3,7 +3,7 @@ import { Button } from '../../app/controls/Button';
 import { TextArea } from '../../app/controls/TextArea';
 import { hqActions } from '../store/hqActions';
 import './inboxForms.css';
-import { useSending } from './useSending';
+import { useSending } from '../controls/useSending';
 
 interface ReportReplyFormProps {
   report: InboxItem;

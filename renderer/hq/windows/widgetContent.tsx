@@ -47,8 +47,12 @@ interface InboxViewProps {
   decisions: Readonly<Record<string, InboxDecision>>;
 }
 
-const AgentPane: FunctionComponent<AgentPaneProps> = notYet('The window of an agent is');
-const TeamChannel: FunctionComponent<TeamChannelProps> = notYet('The team chat is');
+const AgentPane = loadOnUse<AgentPaneProps>(
+  async () => (await import('../person/AgentPane')).AgentPane,
+);
+const TeamChannel = loadOnUse<TeamChannelProps>(
+  async () => (await import('../talk/TeamChannel')).TeamChannel,
+);
 const InboxView = loadOnUse<InboxViewProps>(
   async () => (await import('../inbox/InboxView')).InboxView,
 );

@@ -1,0 +1,57 @@
+import { useEffect, useRef } from 'react';
+import { useWindowKeys } from '../../app/pageKeys';
+import { isTypeToFocusKey } from '../controls/chatCommands';
+import { useSending } from '../controls/useSending';
+
+interface ComposerOptions {
+  /** Its window is the one in front. */
+  isOnTop: boolean;
+  /** What the window shows above the field. */
+  tab?: string;
+  send: (text: string) => Promise<boolean>;
+}
+
+/** Whoever has just opened the window finds the focus there. */
+const FOCUS_DELAY_MS = 30;
+
+/** The field below a conversation. While its window is in front, it takes what the user types anywhere on the screen. */
+export function useComposer({ isOnTop, tab, send }: ComposerOptions) {
+  const form = useRef<HTMLFormElement>(null);
+  const sending = useSending(send);
+  const field = () => form.current?.querySelector<HTMLInputElement>('input');
+  const focus = () => field()?.focus({ preventScroll: true });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is a reason to write as well
+  useEffect(() => {
+    if (!isOnTop) return;
+    const timer = setTimeout(() => {
+      // The arrows go from tab to tab, and must not end in the field.
+      if (!document.activeElement?.matches('[role="tab"]:focus-visible')) focus();
+    }, FOCUS_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [isOnTop, tab]);
+
+  useWindowKeys(
+    (event) => {
+      if (event.defaultPrevented || !isTypeToFocusKey(event)) return;
+      event.preventDefault();
+      sending.setText(sending.text + event.key);
+      focus();
+      requestAnimationFrame(() => {
+        const end = field()?.value.length ?? 0;
+        field()?.setSelectionRange(end, end);
+      });
+    },
+    { enabled: isOnTop },
+  );
+
+  return {
+    ...sending,
+    form,
+    async submit(): Promise<boolean> {
+      const isSent = await sending.submit();
+      focus();
+      return isSent;
+    },
+  };
+}
