@@ -17,6 +17,7 @@ import { MiniAvatar } from '../controls/MiniAvatar';
 import { hqActions } from '../store/hqActions';
 import './inboxForms.css';
 import { ticketOfItem } from '../store/waiting';
+import { EvidenceSection } from '../ticket/EvidenceSection';
 import { AttachmentList } from './AttachmentList';
 import { ConflictNotice, DoItAgainButton, IdeaList } from './followUps';
 import { InboxAnswerForm } from './InboxAnswerForm';
@@ -45,7 +46,7 @@ const DECIDED_TONES: Readonly<Partial<Record<InboxDecision, Tone>>> = {
 };
 
 export function InboxItemPage(props: InboxItemPageProps) {
-  const { item, decision, sender, projectName, conflict, folders, office, onBack } = props;
+  const { item, decision, sender, projectName, conflict, folders, office, roster, onBack } = props;
   const { kind, summary, files = [], ideas = [], attachments = [] } = item;
   const ticketId = ticketOfItem(office.tickets, item.id)?.ref.id;
 
@@ -85,6 +86,9 @@ export function InboxItemPage(props: InboxItemPageProps) {
         </p>
       </header>
 
+      {kind === 'patch' && ticketId && (
+        <EvidenceSection office={office} ticketId={ticketId} roster={roster} />
+      )}
       {kind === 'question' && <p className="inbox-text">{item.body}</p>}
       <Decision {...{ item, decision, ticketId }} />
       {!decision && conflict !== undefined && (

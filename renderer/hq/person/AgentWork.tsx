@@ -1,9 +1,7 @@
 import type { HqCompany, OfficeTicket, StaffAgent } from '@brenvik/shared-types';
-import { Chip } from '../../app/controls/Chip';
-import { Dot } from '../../app/controls/Dot';
 import { Row } from '../../app/controls/Row';
 import { hqActions } from '../store/hqActions';
-import { TICKET_STAGE_LABELS } from '../store/stages';
+import { StageChip } from '../ticket/StageChip';
 import { placeName, ticketRoleWord } from './agentFacts';
 
 interface AgentWorkProps {
@@ -77,10 +75,3 @@ export function AgentWork({ agent, open, finished, grants }: AgentWorkProps) {
     </>
   );
 }
-
-const StageChip = ({ stage }: Pick<OfficeTicket, 'stage'>) => (
-  <Chip>
-    <Dot />
-    {TICKET_STAGE_LABELS[stage]}
-  </Chip>
-);
