@@ -16,9 +16,9 @@ export function PatchDiffView({ diff }: { diff: string }) {
   useEffect(() => {
     if (isWhole || !end.current) return;
     const options: IntersectionObserverInit & { scrollMargin: string } = { scrollMargin: '1000px' };
-    // A new observer tells at once whether the end is still near.
-    const observer = new IntersectionObserver(([entry]) => {
-      if (entry?.isIntersecting) setPages(pages + 1);
+    // A new observer tells at once whether the end is still near. A busy page hears of several changes together.
+    const observer = new IntersectionObserver((changes) => {
+      if (changes.some(({ isIntersecting }) => isIntersecting)) setPages(pages + 1);
     }, options);
     observer.observe(end.current);
     return () => observer.disconnect();

@@ -1,14 +1,6 @@
-import type {
-  HqCompany,
-  InboxDecision,
-  OfficeState,
-  ProjectGrant,
-  StaffAgent,
-} from '@brenvik/shared-types';
 import type { FunctionComponent } from 'react';
 import { Chip } from '../../app/controls/Chip';
 import { IconButton } from '../../app/controls/IconButton';
-import { notYet } from '../../app/features/notYet';
 import { tildePath } from '../../app/format';
 import { loadOnUse } from '../../app/loadOnUse';
 import { useHomeFolder } from '../../app/useHomeFolder';
@@ -22,40 +14,13 @@ import { roomColor } from '../settings/finishes';
 import { hqActions } from '../store/hqActions';
 import { finishedTickets, SCOPE_LABELS } from '../store/stages';
 import { useHqField } from '../store/useHq';
-import type { HqWindowKind, TabRequest } from '../store/windows';
+import type { HqWindowKind } from '../store/windows';
 import { HqWidget, type HqWindowProps } from './HqWidget';
 
-interface AgentPaneProps {
-  windowKey: string;
-  isOnTop: boolean;
-  agent: StaffAgent;
-  office: OfficeState;
-  roster: readonly StaffAgent[];
-  company: HqCompany;
-  tabRequest?: TabRequest;
-}
-interface TeamChannelProps {
-  isOnTop: boolean;
-  roster: readonly StaffAgent[];
-  messages: OfficeState['messages'];
-  grants: readonly ProjectGrant[];
-}
-interface InboxViewProps {
-  company: HqCompany;
-  roster: readonly StaffAgent[];
-  office: OfficeState;
-  decisions: Readonly<Record<string, InboxDecision>>;
-}
-
-const AgentPane = loadOnUse<AgentPaneProps>(
-  async () => (await import('../person/AgentPane')).AgentPane,
-);
-const TeamChannel = loadOnUse<TeamChannelProps>(
-  async () => (await import('../talk/TeamChannel')).TeamChannel,
-);
-const InboxView = loadOnUse<InboxViewProps>(
-  async () => (await import('../inbox/InboxView')).InboxView,
-);
+/** These are fetched when their window is first opened. */
+const AgentPane = loadOnUse(async () => (await import('../person/AgentPane')).AgentPane);
+const TeamChannel = loadOnUse(async () => (await import('../talk/TeamChannel')).TeamChannel);
+const InboxView = loadOnUse(async () => (await import('../inbox/InboxView')).InboxView);
 
 const useCompany = () => useHqField((hq) => hq.company);
 const useRoster = () => useHqField((hq) => hq.roster);
