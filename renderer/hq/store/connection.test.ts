@@ -105,6 +105,21 @@ test('the office is complete, however the answers of the host and its events cro
   expect(tokens()).toBe(8);
 });
 
+test('somebody new is seen at work, although no event brings them into the office', async () => {
+  const { log, fake } = await hostWith(1);
+  const emre = { ...exampleRoster[1]!, id: 'emre' };
+  const common = { agentId: 'emre', runId: 'r2', ts: ORIGIN + 9 };
+  log.push({ ...common, seq: 2, kind: 'agent.hired', by: 'user' });
+  log.push({ ...common, seq: 3, kind: 'run.phase', phase: 'editing' });
+  fake.answer('hq.getState', { agents: [...exampleRoster, emre], events: [], paused: true });
+  fake.emit('hq.onEvent', log.slice(1));
+  await settled();
+  expect(fake.callsOf('hq.getState').at(-1)).toEqual(['records']);
+  expect(getHqState()).toMatchObject({ pausedAll: true, lastSeq: 3 });
+  expect(getHqState().office.agents.emre).toMatchObject({ phase: 'editing', model: emre.model });
+  expect(tokens()).toBe(1);
+});
+
 test('after a gap the page catches up in pages, and reads everything anew when the gap is large', async () => {
   const { log, fake } = await hostWith(100);
   log.push(...turns(101, 2600));

@@ -1,6 +1,7 @@
 import {
   applyEvent,
   type Bridge,
+  deriveOffice,
   type HqCompany,
   type HqSnapshot,
   type InboxDecision,
@@ -316,7 +317,7 @@ export async function refreshHqState(): Promise<void> {
     isReadAgain = false;
     const savedBefore = saved;
     const answer = await hqBridge()
-      ?.getState?.()
+      ?.getState?.('records')
       .catch(() => undefined);
     // The answer may be older than a change that was sent meanwhile.
     if (saved !== savedBefore) isReadAgain = true;
@@ -327,14 +328,24 @@ export async function refreshHqState(): Promise<void> {
 
 function takenFrom({ company, agents, paused, ...answer }: HqSnapshot): Partial<HqState> {
   const { origin = state.origin, office, lastSeq = state.lastSeq } = answer;
+  // With another origin, everything is about to be read anew.
+  const isNewOffice = office && origin === state.origin;
   return {
     company: company ?? state.company,
     roster: agents,
     pausedAll: paused,
-    // With another origin, everything is about to be read anew.
-    ...(office &&
-      origin === state.origin && { office: caughtUp(office, lastSeq), officeSeq: lastSeq }),
+    ...(isNewOffice
+      ? { office: caughtUp(office, lastSeq), officeSeq: lastSeq }
+      : { office: withNewcomers(state.office, agents) }),
   };
+}
+
+/** An office knows only people who were there at its start. Others may have begun to work meanwhile. */
+function withNewcomers(office: OfficeState, roster: readonly StaffAgent[]): OfficeState {
+  const newcomers = roster.filter(({ id }) => !office.agents[id]);
+  if (newcomers.length === 0) return office;
+  const { agents } = deriveOffice(newcomers, state.events, Number.MAX_SAFE_INTEGER);
+  return { ...office, agents: { ...office.agents, ...agents } };
 }
 
 /** Events may arrive before an answer that does not contain them. */

@@ -52,18 +52,22 @@ export function startDelivery({ router, events, clients }: HostCore, log: Compan
   }
 
   /** Built in one turn, so it holds exactly the events that this page has been sent. */
-  function getState(): HqSnapshot {
+  function getState(part?: 'records'): HqSnapshot {
     flush();
+    const records = {
+      company: log.record('company') ?? EMPTY_COMPANY,
+      agents: log.record('roster') ?? [],
+      paused: log.record('paused') ?? false,
+    };
+    if (part === 'records') return { ...records, events: [] };
     const lastSeq = log.lastSeq();
     const oldestSeq = Math.max(1, lastSeq - NEWEST + 1);
     return {
+      ...records,
       origin: log.origin(),
-      company: log.record('company') ?? EMPTY_COMPANY,
-      agents: log.record('roster') ?? [],
       events: log.eventsAfter(oldestSeq - 1, NEWEST),
       office: lean(log.office()),
       ...{ lastSeq, oldestSeq },
-      paused: log.record('paused') ?? false,
       ...(log.recoveryError && { recoveryError: log.recoveryError }),
     };
   }
@@ -81,7 +85,7 @@ export function startDelivery({ router, events, clients }: HostCore, log: Compan
       flush();
       events.emitTo(clientId, IPC.hq.event, position());
     }),
-    router.register(IPC.hq.getState, getState),
+    router.register(IPC.hq.getState, (_, part) => getState(part)),
     router.register(IPC.hq.eventsSince, (_, seq, count) => ({
       events: log.eventsAfter(seq, Math.min(Math.max(count, 0), 5000)),
     })),

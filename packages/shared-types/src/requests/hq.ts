@@ -88,7 +88,8 @@ export type HqEventNews =
   | { readonly error: string };
 
 export interface HqRequests {
-  'hq:getState': () => HqSnapshot;
+  /** With "records", only what no event contains: the company, its people and whether it is paused. */
+  'hq:getState': (part?: 'records') => HqSnapshot;
   'hq:eventsSince': (seq: number, limit: number) => { readonly events: readonly OfficeEvent[] };
   'hq:terminal': (agentId: string) => readonly RunLogLine[];
   'hq:poolStatus': () =>
@@ -181,7 +182,7 @@ export interface HqEvents {
 }
 
 export const hqArguments: ArgumentKinds<HqRequests> = {
-  'hq:getState': [],
+  'hq:getState': ['text?'],
   'hq:eventsSince': ['number', 'number'],
   'hq:terminal': ['text'],
   'hq:poolStatus': [],
