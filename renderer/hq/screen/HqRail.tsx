@@ -125,7 +125,7 @@ export function HqRail() {
           isHeading: true,
           content: (
             <Group
-              title="People"
+              title={<span className="hq-rail-heading">People</span>}
               end={
                 <span className="hq-rail-people">
                   <Segmented

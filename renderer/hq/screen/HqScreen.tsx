@@ -2,6 +2,7 @@ import type { OpenProjectTab } from '@brenvik/shared-types';
 import { useEffect } from 'react';
 import { useCommandHandlers } from '../../app/commandBus';
 import { Button } from '../../app/controls/Button';
+import { Empty } from '../../app/controls/Empty';
 import { IconButton } from '../../app/controls/IconButton';
 import { Loading } from '../../app/controls/Loading';
 import { Notice } from '../../app/controls/Notice';
@@ -11,11 +12,12 @@ import { BoardStage } from '../board/BoardStage';
 import { FloorTicketDrawer } from '../board/FloorTicketDrawer';
 import { HqOnboarding } from '../onboarding/HqOnboarding';
 import { hqActions } from '../store/hqActions';
+import { hqBridge } from '../store/hqState';
 import { useHqField, useReplayClock } from '../store/useHq';
 import { WidgetLayer } from '../windows/WidgetLayer';
+import { AloneRail } from './AloneRail';
 import { FloorStage } from './FloorStage';
 import { HqDialogs } from './HqDialogs';
-import { HqRail } from './HqRail';
 import { HqSidePanel } from './HqSidePanel';
 import { HqToolbar } from './HqToolbar';
 import { useHqKeys } from './useHqKeys';
@@ -52,11 +54,7 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
           onClick={() => hqActions.toggleSidePanel()}
         />
       </TopBarEnd>
-      {alone && isSetUp && (
-        <aside className="hq-screen-rail" aria-label="Sidebar">
-          <HqRail />
-        </aside>
-      )}
+      {alone && isSetUp && <AloneRail />}
       <div className="hq-main">
         <HqToolbar isSetUp={isSetUp} />
         <ErrorLine />
@@ -86,7 +84,12 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
     ) : (
       <Loading>Opening the office…</Loading>
     );
-  if (!isSetUp) return <HqOnboarding company={company} />;
+  if (!isSetUp)
+    return hqBridge()?.saveAgent ? (
+      <HqOnboarding company={company} />
+    ) : (
+      <Empty icon="people">A company of agents is started in the desktop app.</Empty>
+    );
   return stage === 'board' ? (
     <PaneBoundary label="The board">
       <BoardStage />

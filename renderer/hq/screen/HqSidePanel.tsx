@@ -1,5 +1,5 @@
 import type { OpenProjectTab } from '@brenvik/shared-types';
-import { useEffect, useState } from 'react';
+import { memo, useEffect, useState } from 'react';
 import { Empty } from '../../app/controls/Empty';
 import { IconButton } from '../../app/controls/IconButton';
 import { Picker } from '../../app/controls/Picker';
@@ -30,6 +30,10 @@ interface HqSidePanelProps {
 }
 
 const OWN_TREE = '';
+const show = () => hqActions.toggleSidePanel(true);
+const close = () => hqActions.toggleSidePanel(false);
+/** The tickets change many times a second, and its own folder does not. */
+const FolderPanel = memo(SidePanel);
 
 /**
  * Changes, files and shells of one folder beside the company: of the project or the ticket that the user looks at, or of
@@ -55,7 +59,6 @@ export function HqSidePanel({ open, visible, projects }: HqSidePanelProps) {
     setPinned(place);
     saveHqSidePanelPlace(place);
   }
-  const close = () => hqActions.toggleSidePanel(false);
   const bar = project && (
     <div className="hq-panel-bar">
       <Picker
@@ -126,7 +129,7 @@ export function HqSidePanel({ open, visible, projects }: HqSidePanelProps) {
         />
       )}
       <aside className="hq-panel" aria-label="Side panel" hidden={!open} style={{ width }}>
-        {bar}
+        {open && bar}
         {tree && (
           <p className="hq-panel-note">
             {tree.ref.key}'s worktree{tree.detail.branch && ` on ${tree.detail.branch}`} — nothing
@@ -134,12 +137,12 @@ export function HqSidePanel({ open, visible, projects }: HqSidePanelProps) {
           </p>
         )}
         {folder ? (
-          <SidePanel
+          <FolderPanel
             key={folder}
             cwd={folder}
             active={open && visible}
             onClose={close}
-            onOpen={() => hqActions.toggleSidePanel(true)}
+            onOpen={show}
           />
         ) : (
           <Empty icon="folder">
