@@ -114,7 +114,7 @@ const openTicket: Act = (facts) => {
   if (twin) return `${twin.ref.key} is about the same`;
 
   const team = teamOf(log, grant).filter(({ position }) => position !== 'assistant');
-  const isHere = agent.id && log.office().agents[agent.id]?.visiting === grant.projectId;
+  const isHere = log.office().agents[agent.id]?.visiting === grant.projectId;
   const able = isHere ? [...team, agent] : team;
   const named = personIn(log, action.to);
   const to = able.find(({ id }) => id === named?.id);
