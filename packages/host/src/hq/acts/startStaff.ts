@@ -1,4 +1,5 @@
 import { done, failure, IPC, messageOf, type Stop, stopAll } from '@brenvik/shared-types';
+import { isInFolder } from '../../agents/mayAct';
 import type { HostCore } from '../../hostCore';
 import type { CompanyLog } from '../companyLog';
 import { createCompanyVersions } from '../companyVersions';
@@ -56,6 +57,9 @@ export function startStaff(
       const isGiven = grant?.folders?.some(({ path }) => path === folder);
       if (!isAttached) return failure('This file does not belong to the report.');
       if (!isGiven) return failure('This folder was not given to the room.');
+      // Agents can put links into the room after the report.
+      if (!(await isInFolder(grant?.path ?? folder, file)))
+        return failure('This file leads out of the room.');
       try {
         return { ...done, path: await copyInto(folder, file) };
       } catch (error) {

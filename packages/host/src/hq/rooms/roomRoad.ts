@@ -8,6 +8,7 @@ import {
   type TicketStage,
 } from '@brenvik/shared-types';
 import { PRIVATE_FOLDER } from '@brenvik/state';
+import { isInFolder } from '../../agents/mayAct';
 import { questionOf } from '../briefs/answer';
 import { sections } from '../briefs/facts';
 import { roomBrief, roomReviewBrief } from '../briefs/room';
@@ -270,6 +271,8 @@ function tidy(facts: Facts): Omit<Due, 'rank'> | undefined {
       for (const target of grant.folders ?? []) {
         if (!target.write) continue;
         for (const { path } of finished) {
+          // Since then, somebody may have put a link in its place.
+          if (!(await isInFolder(folder, path))) continue;
           // After a restart, the same copy is there already.
           if (!(await isSame(path, join(target.path, basename(path)))))
             await copyInto(target.path, path);

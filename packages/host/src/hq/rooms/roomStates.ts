@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { InboxAttachment } from '@brenvik/shared-types';
 import type { HostCore } from '../../hostCore';
@@ -36,7 +36,8 @@ export function createRoomStates(core: Pick<HostCore, 'stateDir'>) {
         .filter(({ after }) => after !== null)
         .map(async ({ path: name }) => {
           const path = join(folder, name);
-          const file = await stat(path).catch(() => undefined);
+          // A link could lead to a file that the room was not given.
+          const file = await lstat(path).catch(() => undefined);
           return file?.isFile() ? [{ name, path, bytes: file.size }] : [];
         });
       return (await Promise.all(found)).flat();

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { IPC, type OfficeTicket, type ProjectGrant } from '@brenvik/shared-types';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
@@ -42,6 +50,7 @@ test('the doer makes files in the room, somebody else reads them, and the user g
       }
       mkdirSync(join(task.folder, 'drafts'), { recursive: true });
       writeFileSync(join(task.folder, 'drafts/1.txt'), 'x');
+      writeFileSync(join(task.folder, 'extra.md'), 'x');
       writeFileSync(join(task.folder, 'may.md'), `News ${tasks.length}`);
       return { reply: 'It is ready.\n\nTwo pages.' };
     },
@@ -58,14 +67,21 @@ test('the doer makes files in the room, somebody else reads them, and the user g
   });
   expect(item.attachments).toEqual([
     { name: 'drafts/1.txt', path: join(path, 'drafts/1.txt'), bytes: 1 },
+    { name: 'extra.md', path: join(path, 'extra.md'), bytes: 1 },
     { name: 'may.md', path: join(path, 'may.md'), bytes: 6 },
   ]);
   const { stage, detail } = ticketOf(log(), 'T-1');
   expect([stage, detail.inboxItemId]).toEqual(['awaiting-approval', item.id]);
 
+  // Whoever works there later could put a link in the place of a file.
+  const secret = join(temporaryFolder(), 'key');
+  writeFileSync(secret, 'secret');
+  rmSync(join(path, 'extra.md'));
+  symlinkSync(secret, join(path, 'extra.md'));
   log().write([moved(ticketOf(log(), 'T-1'), 'done', { actor: 'user' })]);
   await expect.poll(() => readdirSync(folder).length).toBe(2);
   expect(readFileSync(join(folder, 'may.md'), 'utf8')).toBe('Mine');
+  expect(readdirSync(folder)).not.toContain('extra.md');
   expect(await invoke(IPC.hq.endChat, 'wim')).toEqual({ success: true });
 });
 
