@@ -18,6 +18,7 @@ import { providerAccess } from '../providers/providerAccess';
 import { type AgentAnswer, type AgentTask, NeedsUser } from './askAgent';
 import { ASK_USER, answerForm, questionOf, type readAnswer } from './briefs/answer';
 import { instructionsFor } from './briefs/instructions';
+import { projectRules, skillsOf } from './briefs/knowledge';
 import type { Budgets } from './budgets';
 import type { CompanyLog } from './companyLog';
 import { EMPTY_COMPANY } from './delivery';
@@ -103,6 +104,13 @@ export function createConverse(
 
     tell({ k: 'start', text: task.reason });
     if (!isKnown) await task.prepare?.();
+    const knowledge = isOutsider
+      ? []
+      : [
+          ...(projectPath ? await projectRules(task.folder, model.provider) : []),
+          // They are about building and judging, which a short reply is not.
+          ...(task.isSmall || task.isAside ? [] : await skillsOf(log, agent, projectPath)),
+        ];
     const app =
       task.usesApp && projectPath
         ? tester({
@@ -194,7 +202,7 @@ export function createConverse(
         messages: conversation.messages,
         resume: conversation.session,
         resumedUsd: conversation.costUsd,
-        instructions: instructionsFor(agent, company, isOutsider ? undefined : grant),
+        instructions: instructionsFor(agent, company, isOutsider ? undefined : grant, knowledge),
         ...(reads.length > 0 && { reads }),
         may: { ...rights, sees },
         // Nobody is there to be asked. What the sandbox does not hold is refused.

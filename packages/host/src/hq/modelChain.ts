@@ -42,7 +42,9 @@ export function chainFor({
   const fitting = connected.filter((model) => fits(agent.requires, model));
   const tierOf = (ref: AgentModelRef) =>
     connected.find((one) => isSameModel(refOf(one), ref))?.model.tier;
-  const own = pool.failover === false ? [agent.model] : [agent.model, ...(agent.fallbacks ?? [])];
+  const isThere = (ref: AgentModelRef) => fitting.some((model) => isSameModel(refOf(model), ref));
+  const chosen = pool.failover === false ? [] : (agent.fallbacks ?? []);
+  const own = [agent.model, ...chosen].filter(isThere);
   const wished = [...own];
 
   if (isSmall && pool.routing !== false) {
@@ -60,8 +62,6 @@ export function chainFor({
     if (other) wished.unshift(other);
   }
   return wished.filter(
-    (ref, index) =>
-      wished.findIndex((other) => isSameModel(other, ref)) === index &&
-      fitting.some((model) => isSameModel(refOf(model), ref)),
+    (ref, index) => isThere(ref) && wished.findIndex((other) => isSameModel(other, ref)) === index,
   );
 }

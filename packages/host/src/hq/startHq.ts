@@ -9,6 +9,7 @@ import {
   type Stop,
   stopAll,
 } from '@brenvik/shared-types';
+import type { AgentAdapter } from '../agents/agentOrder';
 import { endAbandonedRuns } from '../agents/program/runProcesses';
 import type { HostCore } from '../hostCore';
 import { leaveWork } from './acts/leaveWork';
@@ -28,6 +29,8 @@ import { startTurns } from './startTurns';
 /** What tests put in place of models. */
 export interface HqOptions {
   readonly people?: (log: CompanyLog) => AskAgent;
+  /** What works with the models. */
+  readonly work?: AgentAdapter;
   readonly engine?: EngineOptions;
 }
 
@@ -38,9 +41,9 @@ interface Company {
 }
 
 /** One company, from its log to all that works on it. */
-function openCompany(core: HostCore, { people, engine: options }: HqOptions): Company {
+function openCompany(core: HostCore, { people, work, engine: options }: HqOptions): Company {
   const log = openCompanyLog(core.stateDir);
-  const turns = startTurns(core, log);
+  const turns = startTurns(core, log, work);
   const ask = people?.(log) ?? turns.askAgent;
   const company = { core, log, ask, limits: turns.budgets };
   const errands = createErrands(core, log, ask, turns.budgets);

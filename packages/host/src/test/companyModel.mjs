@@ -196,7 +196,9 @@ function callsFor(body) {
 
 /** A file as it was read, without the numbers of its lines. */
 function fileIn(told) {
-  const lines = told.split('\n').filter((line) => /^\s*\d+[\t→]/.test(line));
+  const numbered = told.split('\n').filter((line) => /^\s*\d+[\t→]/.test(line));
+  // Claude Code also numbers the empty rest after the last line.
+  const lines = /\d[\t→]$/.test(numbered.at(-1) ?? '') ? numbered.slice(0, -1) : numbered;
   // What others changed at the same place stands between marks. Both stay.
   return lines
     .map((line) => line.replace(/^\s*\d+[\t→]/, ''))

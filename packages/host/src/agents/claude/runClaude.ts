@@ -25,15 +25,16 @@ const UNKNOWN_SESSION = 'unknown-session';
 /** The mode for edits also deletes files without a question, so all questions are answered here. */
 function toolArguments({ may, isUnattended }: AgentOrder): readonly string[] {
   const { edit, run, read, web } = may;
+  const bare = ['--strict-mcp-config', '--setting-sources', ''];
+  const own = isUnattended ? bare : [];
   if (read === false) {
-    const bare = ['--strict-mcp-config', '--setting-sources', '', '--no-session-persistence'];
-    return ['--tools', '', ...bare];
+    return ['--tools', '', ...bare, '--no-session-persistence'];
   }
   if (edit || run !== 'never' || web) {
-    const own = isUnattended ? ['--setting-sources', '', '--strict-mcp-config'] : [];
     return ['--permission-mode', 'default', '--disallowedTools', UNUSED_TOOLS.join(','), ...own];
   }
-  return ['--permission-mode', 'dontAsk', '--tools', 'Read,Glob,Grep', '--strict-mcp-config'];
+  const reading = ['--permission-mode', 'dontAsk', '--tools', 'Read,Glob,Grep'];
+  return [...reading, ...(isUnattended ? bare : ['--strict-mcp-config'])];
 }
 
 function serverArguments({ name, readingTools, ...call }: ToolServer, { edit }: AgentRights) {
