@@ -426,7 +426,9 @@ export function doActions(
     const outcome =
       agent && known?.may(current, acts.log)
         ? known.act({ ...current, log: acts.log, action, connected, isProjectSpent })
-        : `${asker.agent.name} may not do this here`;
+        : isAssistant(current) && known?.may === isBuildingTeams
+          ? `${asker.agent.name} may only answer and plan. The user can change that in the profile`
+          : `${asker.agent.name} may not do this here`;
     if (typeof outcome === 'string')
       refused.push(`${action.type.replaceAll('_', ' ')}: ${outcome}`);
     else acts.add(outcome);

@@ -14,7 +14,7 @@ test.each([
 ] as const)(
   'in mode "%s" and with the rules %j, a hire of the assistant is %s',
   async (mode, autonomy, outcome) => {
-    const { invoke, quiet, written } = startErrandCompany({
+    const { invoke, quiet, written, event } = startErrandCompany({
       ...{ roster: [{ ...ASSISTANT, mode }], company: { autonomy } },
       says: () => ({ actions: [{ type: 'hire', role: 'writer', why: 'For the news' }] }),
     });
@@ -27,6 +27,10 @@ test.each([
         ? 'offered'
         : 'refused';
     expect(found).toBe(outcome);
+    if (mode === 'plan') {
+      const { body } = (await event('crew.message')).message;
+      expect(body).toContain('ada may only answer and plan');
+    }
   },
 );
 

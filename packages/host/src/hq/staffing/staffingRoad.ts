@@ -6,6 +6,7 @@ import {
   type ProjectGrant,
   proposeDuties,
 } from '@brenvik/shared-types';
+import { NotNow } from '../askAgent';
 import type { News } from '../companyLog';
 import type { DueSource, Outcome } from '../engine';
 import { assistantOf, companyOf, folderOf, isFree, rosterOf, teamOf } from '../people';
@@ -64,7 +65,8 @@ export const staffingRoad =
           rule === 'allow'
             ? carryOut(log, offer, connected)
             : makeOffer(log, assistant, offer, why);
-        if (typeof outcome === 'string') throw new Error(outcome);
+        // The user may connect a model later today.
+        if (typeof outcome === 'string') throw new NotNow(outcome, Date.now() + HOUR_MS);
         const { news = [], records } = outcome ?? {};
         const isDone = rule === 'allow' && outcome !== undefined;
         return {
