@@ -1,4 +1,3 @@
-import type { AgentPhase } from '@brenvik/shared-types';
 import { readStorage, writeStorage } from '../../app/storage';
 
 /** In pixels. */
@@ -32,14 +31,3 @@ export function loadFeedSize(side: keyof typeof SIZES): number {
 }
 export const saveFeedSize = (side: keyof typeof SIZES, pixels: number) =>
   writeStorage(SIZES[side].key, String(Math.round(pixels)));
-
-/** What the feed says about a step of a run. Other steps are not news. */
-export const FEED_PHASE_TEXTS: Readonly<
-  Partial<Record<AgentPhase, { readonly text: string; readonly tone?: 'bad' | 'you' }>>
-> = {
-  failed: { text: 'failed', tone: 'bad' },
-  'waiting-approval': { text: 'is waiting for you', tone: 'you' },
-  'handing-off': { text: 'handed off' },
-  asking: { text: 'asked' },
-  meeting: { text: 'went into a meeting' },
-};

@@ -4,7 +4,7 @@ import { Counts } from '../../app/controls/Counts';
 import { FileIcon } from '../../app/controls/FileIcon';
 import { Caret } from '../../app/controls/Icon';
 import { Row } from '../../app/controls/Row';
-import { hunksByFile } from '../store/stages';
+import { hunksByFile } from '../store/diffs';
 import { PatchDiffView } from './PatchDiffView';
 import './PatchFiles.css';
 

@@ -13,7 +13,7 @@ import { FloorTicketDrawer } from '../board/FloorTicketDrawer';
 import { HqOnboarding } from '../onboarding/HqOnboarding';
 import { hqActions } from '../store/hqActions';
 import { hqBridge } from '../store/hqState';
-import { useHqField, useReplayClock } from '../store/useHq';
+import { useHqField, useHqSidePanel, useReplayClock } from '../store/useHq';
 import { WidgetLayer } from '../windows/WidgetLayer';
 import { AloneRail } from './AloneRail';
 import { FloorStage } from './FloorStage';
@@ -36,7 +36,7 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
   const isSetUp = useHqField(({ roster }) =>
     roster.some(({ position }) => position === 'assistant'),
   );
-  const isPanelOpen = useHqField((hq) => hq.sidePanel);
+  const isPanelOpen = useHqSidePanel();
   useReplayClock(visible);
   const isTicketInFront = useIsTicketInFront();
   useHqKeys({ enabled: visible && isSetUp, isTicketInFront });

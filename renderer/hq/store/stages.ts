@@ -1,9 +1,6 @@
 import type { HqCompany, OfficeTicket, ProjectGrant, TicketStage } from '@brenvik/shared-types';
 import type { IconName } from '../../app/controls/Icon';
 
-export * from './diffs';
-export * from './typing';
-
 /** The words of the company's screens, so that the board, the inbox and the floor say the same. */
 export const TICKET_STAGE_LABELS: Readonly<Record<TicketStage, string>> = {
   intake: 'New',
