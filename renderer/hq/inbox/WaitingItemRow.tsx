@@ -5,6 +5,7 @@ import { Button } from '../../app/controls/Button';
 import { Counts } from '../../app/controls/Counts';
 import { Dot } from '../../app/controls/Dot';
 import { IconButton } from '../../app/controls/IconButton';
+import { RequestChangesForm } from '../board/RequestChangesForm';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { hqActions } from '../store/hqActions';
 import './inboxForms.css';
@@ -161,6 +162,9 @@ function Unfolded({ entry, acts, isReplying }: UnfoldedProps) {
             <Button small aria-pressed={item && isReplying} onClick={reply.run}>
               {reply.label}
             </Button>
+          )}
+          {entry.type === 'item' && entry.item.kind === 'patch' && entry.ticketId && (
+            <RequestChangesForm ticketId={entry.ticketId} />
           )}
           {open && (
             <Button small kind="quiet" className="waiting-open" onClick={open.run}>
