@@ -2,12 +2,13 @@ import { questionOf } from '../briefs/answer';
 import { buildBrief } from '../briefs/build';
 import type { Outcome } from '../engine';
 import { changesFiles } from '../rights';
-import { runChecks } from '../workspace/projectChecks';
-import { differenceOf, readyTree, startOfPart, type TicketTrees } from '../workspace/ticketTrees';
-import { commitTree, setTree } from '../workspace/workingTrees';
+import { differenceOf, readyTree, startOfPart } from '../workspace/ticketTrees';
+import { commitTree } from '../workspace/workingTrees';
 import { askTheUser } from './askTheUser';
+import { checkChange, failureOf } from './checkChange';
 import { offer } from './offer';
 import { passOn } from './passOn';
+import { leadOf } from './plan';
 import { report } from './report';
 import { isWhole, once, sendBack, type TicketStep, type TicketWork, told } from './ticketStep';
 
@@ -33,7 +34,10 @@ export const build: TicketStep = {
         const answer = await work.ask({
           ...buildBrief(ticket, whole, file),
           folder,
-          prepare: () => readyTree(trees, from.commit, file.built?.tip),
+          prepare() {
+            callForHelp(work);
+            return readyTree(trees, from.commit, file.built?.tip);
+          },
         });
         const question = questionOf(answer);
         if (question) throw new Question(question);
@@ -41,15 +45,15 @@ export const build: TicketStep = {
         const made = await commitTree(repository, own.folder, `${key} · ${title}`);
         return { start: from.commit, tip: made, reply: answer.reply };
       });
-      const { tests, isFine } = await check(work, trees, start, tip);
+      const { tests, isFine } = await checkChange(work, trees, start, tip);
       const found = { ...(await differenceOf(repository, start, tip)), tests };
       // An answer in words has nothing that could be reviewed.
       const isAnswer =
         isWhole(ticket) && ticket.stage === 'in-progress' && found.files.length === 0;
       if (isAnswer) return offer(work, found, reply);
       if (isFine) return passOn(work, found);
-      const note = `The project's checks fail.\n${tests.output?.slice(-2000) ?? ''}`;
-      return { news: [told(ticket, found), sendBack(work, 'changes-requested', note)] };
+      const back = sendBack(work, 'changes-requested', failureOf(tests));
+      return { news: [told(ticket, found), back] };
     } catch (error) {
       if (error instanceof Question) return askTheUser(work, error.message);
       throw error;
@@ -57,20 +61,15 @@ export const build: TicketStep = {
   },
 };
 
-/** What also fails without the change is no fault of it. */
-async function check(
-  work: TicketWork,
-  { repository, own, folder }: TicketTrees,
-  start: string,
-  tip: string,
-) {
-  const { grant, signal } = work;
-  await setTree(repository, own, tip);
-  const tests = await runChecks(folder, grant, signal);
-  if (tests.ok !== false) return { tests, isFine: true };
-  await setTree(repository, own, start);
-  const before = await runChecks(folder, grant, signal);
-  if (before.ok !== false) return { tests, isFine: false };
-  const note = 'The checks failed before this change, too.';
-  return { tests: { ...tests, note }, isFine: true };
+/** A part that has come back so often needs another head. */
+const STUCK_ROUNDS = 3;
+
+function callForHelp(work: TicketWork): void {
+  const { log, ticket, agent, runId } = work;
+  const lead = leadOf(work);
+  if (ticket.reviewRounds + ticket.qaRounds < STUCK_ROUNDS || !agent || lead?.id === agent.id)
+    return;
+  const detail = `Stuck on ${ticket.ref.key}`;
+  const of = { agentId: agent.id, runId, peer: lead?.id };
+  log.write([{ kind: 'run.phase', ...of, phase: 'meeting', detail }]);
 }

@@ -8,7 +8,7 @@ import type { Outcome } from '../engine';
 import { joinBranch } from '../workspace/workingTrees';
 import { chooseReviewer, chooseTester } from './handOut';
 import { offer } from './offer';
-import { isWhole, moved, processOf, sendBack, type TicketWork, told } from './ticketStep';
+import { isWhole, moved, processOf, type TicketWork, told } from './ticketStep';
 
 /**
  * On to the next check, past those that nobody can do; after the last one into the change of the ticket. `found` is what
@@ -47,9 +47,10 @@ export async function passOn(work: TicketWork, found: TicketDetail): Promise<Out
   const { repository, own, whole } = await work.trees();
   const conflict = await joinBranch(repository, own.branch, whole.branch);
   if (conflict.length === 0) return { news: [told(ticket, detail), moved(ticket, 'done')] };
+  // Nobody found a fault, so it does not count as sent back. The developer gets both changes, with git's marks.
   const base = await repository.look(['rev-parse', `refs/heads/${whole.branch}`]);
   const note = `Another part has changed the same: ${conflict.join(', ')}`;
-  return { news: [told(ticket, { ...detail, base }), sendBack(work, 'changes-requested', note)] };
+  return { news: [told(ticket, { ...detail, base }), moved(ticket, 'in-progress', { note })] };
 }
 
 const CHECKED: ReadonlySet<TicketStage> = new Set(['in-review', 'in-qa']);

@@ -2,6 +2,7 @@ import { signOffBrief } from '../briefs/signOff';
 import { verdictOf } from '../briefs/verdict';
 import { differenceOf } from '../workspace/ticketTrees';
 import { setTree } from '../workspace/workingTrees';
+import { checkChange, failureOf } from './checkChange';
 import { offer } from './offer';
 import { fileParts, leadOf } from './plan';
 import { CLOSED, moved, once, sendBack, type TicketStep, told } from './ticketStep';
@@ -14,11 +15,20 @@ export const signOff: TicketStep = {
     const { ticket, parts, agent } = work;
     const stuck = parts.find(({ stage }) => stage !== 'done');
     if (stuck) return { news: [moved(ticket, 'stopped', { note: stuck.history.at(-1)?.note })] };
+    const trees = await work.trees();
+    const { repository, whole, folder } = trees;
+    const tip = await repository.look(['rev-parse', `refs/heads/${whole.branch}`]);
+    const base = await repository.look(['merge-base', await repository.head(), tip]);
+    // Parts that work alone may not work together.
+    const checked = parts.length > 1 ? await checkChange(work, trees, base, tip) : undefined;
+    const tests = checked && { tests: checked.tests };
+    if (checked && !checked.isFine) {
+      const back = sendBack(work, 'changes-requested', failureOf(checked.tests));
+      return { news: [told(ticket, { tests: checked.tests }), back] };
+    }
     const answer = await once(work, 'answer', async () => {
-      const { repository, whole, folder } = await work.trees();
-      const tip = await repository.look(['rev-parse', `refs/heads/${whole.branch}`]);
-      const base = await repository.look(['merge-base', await repository.head(), tip]);
-      const detail = { ...ticket.detail, ...(await differenceOf(repository, base, tip)) };
+      const change = await differenceOf(repository, base, tip);
+      const detail = { ...ticket.detail, ...change, ...tests };
       return work.ask({
         ...signOffBrief({ ...ticket, detail }, parts),
         folder,
@@ -27,7 +37,8 @@ export const signOff: TicketStep = {
     });
     const verdict = verdictOf(answer);
     const notes = verdict?.comments ?? ['The answer held no verdict.'];
-    const found = { signOff: { verdict: verdict?.verdict ?? 'changes', by: agent?.id, notes } };
+    const signed = { verdict: verdict?.verdict ?? 'changes', by: agent?.id, notes };
+    const found = { ...tests, signOff: signed };
     if (verdict?.isFine) return offer(work, found, answer.reply);
     return { news: [told(ticket, found), sendBack(work, 'changes-requested', notes.join('\n'))] };
   },
