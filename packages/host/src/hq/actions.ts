@@ -1,10 +1,12 @@
 import {
+  type AgentTrigger,
   type AutonomyRule,
   autonomyOf,
   DEVELOPER_TRACKS,
   DUTY_LABELS,
   type DutyKind,
   type DutyWhen,
+  FEED_EVENTS,
   HIRE_ROLES,
   isSpaceRoom,
   nextCronAt,
@@ -26,7 +28,7 @@ import { openRoom } from './rooms/openRoom';
 import { hiringRule, newPerson } from './staffing/hiring';
 import { lend } from './staffing/lending';
 import type { Offer } from './staffing/offer';
-import { carryOut, hasSchedule, makeOffer, RULES } from './staffing/offers';
+import { carryOut, hasTrigger, makeOffer, RULES } from './staffing/offers';
 
 /** Who wants something done, and on whose behalf. */
 export interface Asker {
@@ -260,17 +262,37 @@ const addSchedule: Act = (facts) => {
   if (second !== undefined && second - first < SHORTEST_PAUSE_MS)
     return 'nobody can be called more often than every 15 minutes';
   if (!task) return 'the schedule has no task';
-  const schedule = { kind: 'cron', spec, task } as const;
-  if (hasSchedule(person, schedule)) return 'there is such a schedule already';
-  const offer: Offer = { kind: 'schedule', agentId: person.id, schedule };
-  return byRule({ ...facts, log }, scheduleRule(facts), offer, words(action.why, 1000));
+  return callBy(facts, person, { kind: 'cron', spec, task });
 };
+
+const CALLS = [...FEED_EVENTS.map(({ id }) => id), 'commit'];
+/** Someone is called when something happens in the workspace. */
+const addCall: Act = (facts) => {
+  const { log, action } = facts;
+  const person = personIn(log, action.person);
+  const event = line(action.event);
+  const glob = line(action.files);
+  if (!person) return 'there is nobody of this name';
+  if (glob) return callBy(facts, person, { kind: 'file', glob });
+  if (!CALLS.includes(event)) return `"${event}" is nothing that the company hears of`;
+  return callBy(
+    facts,
+    person,
+    event === 'commit' ? { kind: 'git', event } : { kind: 'feed', match: event },
+  );
+};
+
+function callBy(facts: Facts, person: StaffAgent, trigger: AgentTrigger): Outcome | string {
+  if (hasTrigger(person, trigger)) return `${person.name} is called for this already`;
+  const offer: Offer = { kind: 'trigger', agentId: person.id, trigger };
+  return byRule(facts, scheduleRule(facts), offer, words(facts.action.why, 1000));
+}
 const scheduleRule = ({ log }: Facts) => autonomyOf(companyOf(log)).schedule;
 
-const endSchedules: Act = ({ log, action }) => {
+const endCalls: Act = ({ log, action }) => {
   const person = personIn(log, action.person);
   if (!person) return 'there is nobody of this name';
-  const triggers = person.triggers.filter(({ kind }) => kind !== 'cron');
+  const triggers = person.triggers.filter(({ kind }) => kind === 'manual' || kind === 'crew');
   const roster = rosterOf(log).map((one) => (one.id === person.id ? { ...one, triggers } : one));
   return { news: [{ kind: 'agent.updated', agentId: person.id }], records: { roster } };
 };
@@ -386,10 +408,18 @@ const ACTIONS: Readonly<Record<string, ActionKind>> = {
     may: isAssistant,
     act: addSchedule,
   },
-  end_schedules: {
-    example: { type: 'end_schedules', person: 'a name' },
+  call_when: {
+    example: {
+      ...{ type: 'call_when', person: 'a name', event: CALLS.join(' or ') },
+      ...{ files: 'docs/**/*.md, instead of an event', why: '' },
+    },
+    may: isAssistant,
+    act: addCall,
+  },
+  end_calls: {
+    example: { type: 'end_calls', person: 'who is to be called by no schedule or event any more' },
     may: (asker) => isAssistant(asker) && asker.isAsked,
-    act: endSchedules,
+    act: endCalls,
   },
   set_rule: {
     example: { type: 'set_rule', rule: Object.keys(RULES).join(' or '), to: 'allow, ask or deny' },

@@ -154,6 +154,12 @@ test('an action in an answer is checked as if a stranger had asked for it', () =
       'add schedule: nobody can be called more often than every 15 minutes',
     ],
     [ASSISTANT, { ...schedule, spec: '0 0 31 2 *' }, 'add schedule: "0 0 31 2 *" is no schedule'],
+    [ASSISTANT, { type: 'call_when', person: 'lena', event: 'test-failed' }, 'inbox.added'],
+    [
+      ASSISTANT,
+      { type: 'call_when', person: 'lena', event: 'payday' },
+      'call when: "payday" is nothing that the company hears of',
+    ],
     [ASSISTANT, { type: 'let_go', person: 'ada' }, 'let go: nobody of this name can be let go'],
   ];
   const outcomes = cases.map(([agent, action, , asker]) => tryAction(log(), agent, action, asker));

@@ -6,7 +6,6 @@ import type {
 } from '@brenvik/shared-types';
 
 type Rule = Exclude<keyof CompanyAutonomy, 'rules'>;
-export type Schedule = Extract<AgentTrigger, { kind: 'cron' }>;
 
 /** What happens when the user agrees. It is stored beside the inbox item. */
 export type Offer = (
@@ -18,7 +17,7 @@ export type Offer = (
       readonly projectId: string;
       readonly duties: readonly StandingDuty[];
     }
-  | { readonly kind: 'schedule'; readonly agentId: string; readonly schedule: Schedule }
+  | { readonly kind: 'trigger'; readonly agentId: string; readonly trigger: AgentTrigger }
   /** The company may do something without asking from now on. */
   | { readonly kind: 'allow'; readonly rule: Rule }
 ) & {

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import {
+  type AgentTrigger,
   type ConnectedModel,
   DUTY_LABELS,
   DUTY_WHEN_LABELS,
   done,
+  FEED_EVENTS,
   failure,
   type InboxItem,
   type StaffAgent,
@@ -15,12 +17,12 @@ import { type Decide, decided } from '../inbox';
 import { agentOf, assistantOf, companyOf, grantOf, rosterOf } from '../people';
 import { recordAs } from '../records';
 import { staffByNeed } from './hiring';
-import type { Offer, Schedule } from './offer';
+import type { Offer } from './offer';
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 const PREFIX = {
   ...{ hire: 'hire', 'let-go': 'fire', staff: 'staff' },
-  ...{ duties: 'duties', schedule: 'duties', allow: 'auto' },
+  ...{ duties: 'duties', trigger: 'duties', allow: 'auto' },
 } as const satisfies Record<Offer['kind'], string>;
 
 export const RULES = {
@@ -43,8 +45,8 @@ function subjectOf(offer: Offer): string {
     case 'staff':
     case 'duties':
       return `${offer.kind} ${offer.projectId}`;
-    case 'schedule':
-      return JSON.stringify([offer.agentId, offer.schedule.task]);
+    case 'trigger':
+      return JSON.stringify([offer.agentId, offer.trigger]);
     case 'allow':
       return `allow ${offer.rule}`;
   }
@@ -98,10 +100,9 @@ function wordsFor(log: CompanyLog, offer: Offer, why: string): Words {
       const title = `Duties · ${grantOf(log, projectId)?.name ?? projectId}`;
       return { title, body: list.join('\n'), summary: why, projectId };
     }
-    case 'schedule': {
+    case 'trigger': {
       const { name = 'Someone' } = agentOf(log, offer.agentId) ?? {};
-      const { spec, task = '' } = offer.schedule;
-      return { title: `Schedule · ${name}`, body: `- ${task} (${spec})`, summary: why };
+      return { title: `Schedule · ${name}: ${callOf(offer.trigger)}`, body: '', summary: why };
     }
     case 'allow': {
       const body = `May the company ${RULES[offer.rule]} without asking you from now on? Answer "yes" to allow it.`;
@@ -110,8 +111,23 @@ function wordsFor(log: CompanyLog, offer: Offer, why: string): Words {
   }
 }
 
-export const hasSchedule = ({ triggers }: StaffAgent, { spec, task }: Schedule) =>
-  triggers.some((one) => one.kind === 'cron' && one.spec === spec && one.task === task);
+function callOf(trigger: AgentTrigger): string {
+  switch (trigger.kind) {
+    case 'cron':
+      return `${trigger.task} (${trigger.spec})`;
+    case 'feed':
+      return FEED_EVENTS.find(({ id }) => id === trigger.match)?.label ?? trigger.match;
+    case 'git':
+      return 'When there is a commit';
+    case 'file':
+      return `When ${trigger.glob} changes`;
+    default:
+      return trigger.kind;
+  }
+}
+
+export const hasTrigger = ({ triggers }: StaffAgent, trigger: AgentTrigger) =>
+  triggers.some((one) => JSON.stringify(one) === JSON.stringify(trigger));
 
 /** Does what was agreed on. Answers why it cannot. */
 export function carryOut(
@@ -143,11 +159,11 @@ export function carryOut(
         records: { company: { ...company, grants, rev: (company.rev ?? 0) + 1 } },
       };
     }
-    case 'schedule': {
-      const { agentId, schedule } = offer;
+    case 'trigger': {
+      const { agentId, trigger } = offer;
       const roster = rosterOf(log).map((agent) =>
-        agent.id === agentId && !hasSchedule(agent, schedule)
-          ? { ...agent, triggers: [...agent.triggers, schedule] }
+        agent.id === agentId && !hasTrigger(agent, trigger)
+          ? { ...agent, triggers: [...agent.triggers, trigger] }
           : agent,
       );
       return { news: [{ kind: 'agent.updated', agentId }], records: { roster } };
