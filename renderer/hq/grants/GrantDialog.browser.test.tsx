@@ -1,4 +1,4 @@
-import type { HqCompany } from '@brenvik/shared-types';
+import { failure, type HqCompany } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -59,6 +59,22 @@ test('a project is added with what its README says, and the assistant builds its
     scope: 'run',
     branches: ['trunk'],
   });
+});
+
+test('what was suggested for one project is not saved with another', async () => {
+  const { page } = await openDialog(undefined, {
+    'dialog.openFolder': '/code/bay',
+    'hq.describeProject': (path: string) =>
+      path === GARDEN.path ? { success: true, text: 'Grows beans.' } : failure('No README.'),
+  });
+  const purpose = page.getByRole('textbox', { name: 'What it is' });
+  await page.getByRole('button', { name: /garden/ }).click();
+  await expect.element(purpose).toHaveValue('Grows beans.');
+  await page.getByRole('button', { name: 'Open folder…' }).click();
+  await expect.element(purpose).toHaveValue('');
+  await userEvent.fill(purpose, 'My own words');
+  await page.getByRole('button', { name: /garden/ }).click();
+  await expect.element(purpose).toHaveValue('My own words');
 });
 
 test('a room that starts from a preset hires the people of the preset', async () => {

@@ -63,6 +63,7 @@ export function GrantDialog({ company, roster, projects, projectId, focus }: Gra
   const isRoom = kind === 'space';
   const [tab, setTab] = useState<Tab>(isNew || focus === 'budget' ? 'rules' : 'team');
   const [project, setProject] = useState<FolderProject>();
+  const [suggested, setSuggested] = useState('');
   const [isStaffing, setStaffing] = useState(true);
 
   // Only what the user changes is kept here. All else follows the company, which may change it meanwhile.
@@ -91,19 +92,28 @@ export function GrantDialog({ company, roster, projects, projectId, focus }: Gra
     path: folder,
     isAutomatic: isNew && !isRoom,
     purpose: form.purpose,
-    onDescribed: (purpose) => change({ purpose }),
+    onDescribed: (purpose) => {
+      setSuggested(purpose);
+      change({ purpose });
+    },
   });
+  /** What was suggested or chosen for the last project says nothing about the next one. */
+  function choose(next: FolderProject) {
+    if (next.path === project?.path) return;
+    setProject(next);
+    const purpose = form.purpose === suggested ? '' : form.purpose;
+    change({ purpose, startBranches: undefined });
+  }
 
-  const problem =
-    isRoom && !form.name.trim()
-      ? 'Give the room a name.'
-      : isRoom || !isNew
-        ? undefined
-        : !project
-          ? 'Choose a project.'
-          : company.grants.some((other) => other.projectId === project.path)
-            ? `${project.name} belongs to the company already.`
-            : undefined;
+  function findProblem(): string | undefined {
+    if (isRoom) return form.name.trim() ? undefined : 'Give the room a name.';
+    if (!isNew) return undefined;
+    if (!project) return 'Choose a project.';
+    const isTaken = company.grants.some((other) => other.projectId === project.path);
+    return isTaken ? `${project.name} belongs to the company already.` : undefined;
+  }
+  const problem = findProblem();
+  const staffsItself = autonomyOf(company).staffNewProjects === 'allow';
 
   async function save() {
     if (problem) return;
@@ -114,7 +124,6 @@ export function GrantDialog({ company, roster, projects, projectId, focus }: Gra
       now: Date.now(),
     });
     const isSaved = await hqActions.saveGrant(record, record.team);
-    const staffsItself = autonomyOf(company).staffNewProjects === 'allow';
     if (!isSaved || !isNew || !isStaffing || staffsItself || team.length > 0) return;
     if (isRoom && !preset) {
       const assistant = roster.find(({ position }) => position === 'assistant')?.id ?? 'assistant';
@@ -124,18 +133,6 @@ export function GrantDialog({ company, roster, projects, projectId, focus }: Gra
       void hqActions.staffNow(record.projectId, isRoom ? peopleOf(preset) : []);
     }
   }
-
-  const rules = (
-    <GrantRules
-      {...{ form, kind, isNew, team, limited, preset, description, startBranches }}
-      {...{ onChange: change, defaultBranch, projectId: grant?.projectId, isStaffing }}
-      folder={folder}
-      focusLimit={focus === 'budget'}
-      storedLimit={grant?.budgetUsdPerDay}
-      staffsItself={autonomyOf(company).staffNewProjects === 'allow'}
-      onStaffing={setStaffing}
-    />
-  );
 
   return (
     <HqDialog
@@ -202,7 +199,7 @@ export function GrantDialog({ company, roster, projects, projectId, focus }: Gra
           open={projects}
           taken={company.grants}
           selected={project}
-          onSelect={setProject}
+          onSelect={choose}
         />
       )}
       {tab === 'team' && grant && (
@@ -224,7 +221,17 @@ export function GrantDialog({ company, roster, projects, projectId, focus }: Gra
           hasTests
         />
       )}
-      {tab === 'rules' && rules}
+      {tab === 'rules' && (
+        <GrantRules
+          {...{ form, kind, isNew, folder, team, limited, preset, description }}
+          {...{ startBranches, defaultBranch, isStaffing, staffsItself }}
+          onChange={change}
+          onStaffing={setStaffing}
+          projectId={grant?.projectId}
+          storedLimit={grant?.budgetUsdPerDay}
+          focusLimit={focus === 'budget'}
+        />
+      )}
     </HqDialog>
   );
 }
