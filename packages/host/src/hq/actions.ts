@@ -73,8 +73,10 @@ function projectIn(
   value: unknown,
 ): ProjectGrant | undefined {
   const name = line(value, 2000);
-  if (!name) return grantOf(log, projectId);
-  return companyOf(log).grants.find(
+  const { grants } = companyOf(log);
+  // With a single project, nobody says which one is meant.
+  if (!name) return grantOf(log, projectId) ?? (grants.length === 1 ? grants[0] : undefined);
+  return grants.find(
     (grant) => grant.projectId === name || grant.name.toLowerCase() === name.toLowerCase(),
   );
 }
@@ -169,7 +171,8 @@ const takeBack: Act = (facts) => {
 
 const hireSomeone: Act = (facts) => {
   const { log, agent, action, connected } = facts;
-  const grant = projectIn(facts, action.project);
+  // Otherwise they wait in the lounge.
+  const grant = action.project ? projectIn(facts, action.project) : undefined;
   if (action.project && !grant) return 'there is no such project';
   const wish = {
     ...{ role: line(action.role), skill: line(action.skill, 60), focus: line(action.focus) },

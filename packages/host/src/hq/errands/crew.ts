@@ -79,8 +79,8 @@ export const crew: ErrandKind<Crew> = {
       return knowledge ? [handOff(agent.id, id, knowledge, grant.projectId)] : [];
     });
     const from = assistantOf(log)?.id ?? agent.id;
-    const names = people.map(({ name, role }) => `${name} (${role})`).join(', ');
-    const body = `${names || 'Nobody new'} on ${grant.name}. ${answer.reply}`.trim();
+    const names = people.map(({ name, role }) => `${name}, ${role}`).join('; ');
+    const body = `New on ${grant.name}: ${names || 'nobody'}. ${answer.reply}`.trim();
     const told: News = {
       kind: 'crew.message',
       message: {
