@@ -225,8 +225,11 @@ export function createConverse(
       let next = await run.next();
       for (; !next.done; next = await run.next()) {
         const event = next.value;
-        if (event.kind === 'session') session = event.id;
-        else if (event.kind === 'text') text += event.text;
+        if (event.kind === 'session') {
+          session = event.id;
+          // A pause may come at any time, and the provider knows how far the work is.
+          runLogs.keepConversation(stepOf(runId), { ...conversation, session });
+        } else if (event.kind === 'text') text += event.text;
         else if (event.kind === 'usage') {
           tokens += event.inputTokens + event.outputTokens;
           costUsd += event.costUsd ?? 0;

@@ -41,6 +41,8 @@ test('of the actions only what has the right form is taken', () => {
     { type: 'verdict', verdict: 'LGTM', comments: 'None' },
     { type: 'ask_user', question: ['  '] },
   ];
+  const approved = { reply: 'Fine.', actions: [{ type: 'verdict', verdict: 'Approve' }] };
+  expect(verdictOf(approved)).toEqual({ isFine: true, verdict: 'approve', comments: [] });
   const answer = { reply: 'Sorted.', actions };
   expect([planOf(answer), verdictOf(answer), questionOf(answer)]).toEqual([
     [{ title: 'Sort it', description: 'It is done when:\n- It is sorted' }],

@@ -25,8 +25,8 @@ export function verdictOf(answer: AgentAnswer): Verdict | undefined {
   return {
     isFine,
     verdict: isFine ? word : 'changes',
-    // What came back without a word could not be mended.
-    comments: said.length > 0 ? said : textsOf(answer.reply),
+    // What came back without a word could not be mended. Beside an approval, comments are points that stay open.
+    comments: isFine || said.length > 0 ? said : textsOf(answer.reply),
     ...(unverified && { unverified }),
   };
 }

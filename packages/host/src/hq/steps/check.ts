@@ -47,7 +47,11 @@ export const test: TicketStep = {
     const { command, ok } = work.ticket.detail.tests ?? {};
     const found = {
       qa: {
-        ...{ verdict: verdict?.verdict ?? 'changes', by: work.agent?.id, note },
+        ...{
+          verdict: verdict?.verdict ?? 'changes',
+          by: work.agent?.id,
+          note: note || answer.reply,
+        },
         ...(open && { unverified: open }),
         ...(app && { app }),
         // They ran on the same commit.
