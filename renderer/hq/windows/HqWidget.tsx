@@ -2,12 +2,14 @@ import {
   type PointerEvent,
   type ReactNode,
   type RefObject,
+  useEffect,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react';
 import { followPointer } from '../../app/controls/followPointer';
 import { IconButton } from '../../app/controls/IconButton';
+import { isFocusLost } from '../../app/isFocusLost';
 import { hqActions } from '../store/hqActions';
 import type { HqWindowEntry } from '../store/windows';
 import {
@@ -61,6 +63,7 @@ export function HqWidget({
   const [wanted, setWanted] = useState<Place>();
   if (!wanted && layer && size) setWanted(placeWindow(entry, index, layer, size));
   const place = wanted && layer && size && clampWindow(wanted, size, layer);
+  useKeyboardVisit(frame, place !== undefined);
 
   function drag(event: PointerEvent<HTMLElement>) {
     const isButton = event.target instanceof Element && event.target.closest('button');
@@ -85,6 +88,7 @@ export function HqWidget({
       ref={frame}
       role="dialog"
       aria-label={title}
+      tabIndex={-1}
       className="float hq-widget"
       data-kind={kind}
       data-placed={place !== undefined || undefined}
@@ -114,6 +118,20 @@ export function HqWidget({
       <div className="hq-widget-body">{children}</div>
     </section>
   );
+}
+
+/** Whoever opens a window with a key goes on inside it, and afterwards where they were. */
+function useKeyboardVisit(frame: RefObject<HTMLElement | null>, isVisible: boolean): void {
+  // Read before the content takes the focus.
+  const [opener] = useState(() => document.activeElement);
+  useEffect(() => {
+    if (!isVisible || !(opener instanceof HTMLElement)) return;
+    if (!opener.matches('button:focus-visible')) return;
+    if (document.activeElement === opener) frame.current?.focus({ preventScroll: true });
+    return () => {
+      if (isFocusLost()) opener.focus({ preventScroll: true });
+    };
+  }, [frame, opener, isVisible]);
 }
 
 /** Measures the window, and keeps the size that the user has given it. */

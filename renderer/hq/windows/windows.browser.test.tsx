@@ -27,6 +27,9 @@ beforeEach(async () => {
   await render(
     <div style={{ position: 'fixed', ...LAYER, right: 0, bottom: 0 }}>
       <WidgetLayer />
+      <button type="button" onClick={() => hqActions.setPanel('inbox')}>
+        Open the inbox
+      </button>
     </div>,
   );
   return () => still.remove();
@@ -74,6 +77,15 @@ test('a press anywhere in a window brings it to the front', async () => {
   expect(getHqState().panel).toBe('agent');
   expect(hqActions.closeTopWidget()).toBe(true);
   await expect.element(windowOf('Maya')).not.toBeInTheDocument();
+});
+
+test('a key that opens a window leads into it, and its end leads back', async () => {
+  const opener = page.getByRole('button', { name: 'Open the inbox' });
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(windowOf('Inbox')).toHaveFocus();
+  await windowOf('Inbox').getByRole('button', { name: 'Close Inbox' }).click();
+  await expect.element(opener).toHaveFocus();
 });
 
 test('the window of somebody who left, and of a project that was taken back, says so', async () => {
