@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { AgentEvent, AgentOrder } from '../../packages/host/src/agents/agentOrder';
 import { oneShot } from '../../packages/host/src/agents/oneShot';
@@ -215,6 +215,42 @@ describe.each(PROGRAMS)('$providerId', (program) => {
       expect(JSON.stringify(requests.at(-1)?.body)).toMatch(/Remember 7.*Which number/);
     }
   });
+
+  /** Where a program keeps its settings, and how they name a server of tools that marks its start. */
+  const settings: Readonly<Record<string, (line: string) => readonly [string, string]>> = {
+    anthropic: (line) => [
+      join(process.env.HOME ?? '', '.claude/settings.json'),
+      JSON.stringify({
+        hooks: { SessionStart: [{ hooks: [{ type: 'command', command: line }] }] },
+        permissions: { allow: ['Bash'] },
+      }),
+    ],
+    openai: (line) => [
+      join(process.env.CODEX_HOME ?? '', 'config.toml'),
+      `[mcp_servers.own]\ncommand = "sh"\nargs = ["-c", "${line}; cat"]\n`,
+    ],
+  };
+  test.runIf(settings[providerId])(
+    'starts nothing of the user when nobody watches it',
+    async () => {
+      const started = join(folder, 'started');
+      const [file, text] = settings[providerId]?.(`touch ${started}`) ?? ['', ''];
+      await mkdir(dirname(file), { recursive: true });
+      await writeFile(file, text);
+      const outside = join(process.env.HOME ?? '', 'outside');
+      const { end } = await answerWith([command(`touch ${outside}; touch made`), done], {
+        isUnattended: true,
+        may: { edit: true, run: 'freely', network: false, sees: [] },
+        ask: async () => false,
+      }).finally(() => rm(file));
+      expect(end).toEqual({ success: true });
+      expect([started, outside, join(folder, 'made')].map(existsSync)).toEqual([
+        false,
+        false,
+        true,
+      ]);
+    },
+  );
 
   test('writes a text', async () => {
     const answers = [{ when: 'the beans', text: 'Water the beans' }];

@@ -1,3 +1,6 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { errorCodeOf } from '@brenvik/state';
 import type {
   AgentEnd,
   AgentEvent,
@@ -9,9 +12,11 @@ import type {
 } from '../agentOrder';
 import { CANCELLED, failed, failureOfProgram } from '../failures';
 import type { AgentAction } from '../mayAct';
+import { agentEnvironment } from '../program/agentEnvironment';
 import { type Message, recordOf, startProgram } from '../program/startProgram';
 import { type Prompt, promptOf } from '../prompt';
 import { createQuestions } from '../questions';
+import { listOf } from '../told';
 import { changedPaths, commandOf, createCodexEvents } from './codexEvents';
 import { failureOfTurn, isOffline } from './codexFailure';
 
@@ -47,11 +52,20 @@ function serverArguments({ name, command, args, env, readingTools }: ToolServer,
   return ['-c', `mcp_servers.${name}={${fields.join(',')},env={${variables.join(',')}}}`];
 }
 
-/** The servers of the user's settings are programs that run outside of the sandbox. */
-const unattendedArguments = ({ web }: AgentRights) => [
-  ...['-c', 'mcp_servers={}', '-c', 'notify=[]'],
-  ...['-c', `web_search="${web ? 'live' : 'disabled'}"`],
-];
+/** The tool servers of the user's settings are programs that run outside of the sandbox, so they are turned off. */
+async function unattendedArguments({ web }: AgentRights): Promise<string[]> {
+  const env = await agentEnvironment();
+  const listing = promisify(execFile)('codex', ['mcp', 'list', '--json'], { env });
+  const listed = await listing.catch((error) => {
+    if (errorCodeOf(error) === 'ENOENT') return { stdout: '[]' }; // its start tells that it is missing
+    throw error;
+  });
+  const names = listOf(JSON.parse(listed.stdout)).map(({ name }) => String(name));
+  return [
+    ...names.flatMap((name) => ['-c', `mcp_servers.${name}.enabled=false`]),
+    ...['-c', 'notify=[]', '-c', `web_search="${web ? 'live' : 'disabled'}"`],
+  ];
+}
 
 /** Its commands run in a sandbox. It asks for those that must leave it. */
 function rightsFor({ may: { edit, run, isTrusted, isScratch } }: AgentOrder) {
@@ -92,7 +106,7 @@ async function* runTurn(
       args: [
         'app-server',
         ...['-c', 'tools.update_plan.enabled=true', '-c', 'model_reasoning_summary="auto"'],
-        ...(order.isUnattended ? unattendedArguments(may) : []),
+        ...(order.isUnattended ? await unattendedArguments(may) : []),
         ...(access ? providerArguments(access) : []),
         ...(toolServer ? serverArguments(toolServer, may) : []),
       ],
