@@ -66,8 +66,8 @@ export async function openProjectRepository(
   const found = await findRepository(root);
   if (!isPrivate && found.success) {
     const { repository } = found;
-    const hasCommit = await runGit(repository.root, ['rev-parse', '--verify', '--quiet', 'HEAD']);
-    if (hasCommit.success) {
+    const head = ['rev-parse', '--verify', '--quiet', 'HEAD'];
+    if (isPrivate === false || (await runGit(repository.root, head)).success) {
       const { commonDir: gitDir, prefix, noHash } = repository;
       await cleanOnce(repository.root, gitDir);
       return withGit(queue, { root: repository.root, prefix, gitDir, noHash, isPrivate: false });
