@@ -1,9 +1,17 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { done, IPC } from '@brenvik/shared-types';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { repository } from '../test/repository';
 import type { Script } from '../test/scriptedPeople';
 import { grantOf, startCompany } from '../test/testCompany';
@@ -104,6 +112,20 @@ test.each([
     notes: 'beans\npeas\n',
   },
   {
+    title: 'a project with a submodule keeps it',
+    project: () => {
+      const [lib, { path, git, commit }] = [repository(), repository()];
+      lib.commit({ 'lib.md': 'lib\n' });
+      commit({ 'notes.md': 'beans\n' });
+      git('-c', 'protocol.file.allow=always', 'submodule', 'add', '--quiet', lib.path, 'lib');
+      git('commit', '--quiet', '--message', 'lib');
+      return path;
+    },
+    says: { success: true },
+    notes: 'beans\npeas\n',
+    status: '',
+  },
+  {
     title: 'on another branch only the files change',
     project: committed,
     before: (path: string) => repository(path).git('switch', '--quiet', '--create', 'other'),
@@ -138,7 +160,7 @@ test.each([
     says: { success: false, error: 'Your project has changed since this was built.' },
     notes: 'corn\n',
   },
-])('$title', async ({ project, before, says, notes, log }) => {
+])('$title', async ({ project, before, says, notes, log, status }) => {
   const path = project();
   const company = startCompany(grantOf(path), plantPeas);
   await company.file('Plant peas', AT_ONCE);
@@ -147,6 +169,7 @@ test.each([
   expect(await company.invoke(IPC.hq.decide, APPLY)).toEqual(says);
   expect(readFileSync(join(path, 'notes.md'), 'utf8')).toBe(notes);
   if (log) expect(repository(path).git('log', '-1', '--format=%s')).toBe(log);
+  if (status !== undefined) expect(repository(path).git('status', '--short')).toBe(status);
 });
 
 function committed(): string {
@@ -302,4 +325,29 @@ test.each([
   });
   await company.invoke(IPC.hq.decide, APPLY);
   expect((await company.ticket('T-1')).stage).toBe('done');
+});
+
+test("the project's checks find its installed packages, and the changed ones of its workspace", async () => {
+  // The sandbox has an empty folder for temporary files, so the project lies elsewhere.
+  const path = mkdtempSync('/var/tmp/brenvik-packages-');
+  onTestFinished(() => rmSync(path, { recursive: true }));
+  const { commit, write } = repository(path);
+  const check = "if (require('own') + require('other') !== 'new other') process.exit(1)";
+  commit({
+    '.gitignore': 'node_modules/\n',
+    'package.json': JSON.stringify({ scripts: { test: 'node check.cjs' } }),
+    'check.cjs': check,
+    'own/index.js': "module.exports = 'old '",
+  });
+  write({ 'node_modules/other/index.js': "module.exports = 'other'" });
+  symlinkSync('../own', join(path, 'node_modules/own'));
+  const company = startCompany(grantOf(path, { scope: 'run' }), (role) =>
+    role === 'developer' ? `echo "module.exports = 'new '" > own/index.js` : undefined,
+  );
+  await company.file('Say new', AT_ONCE);
+  const { detail } = await company.reaches('T-1', 'awaiting-approval');
+  expect(detail).toMatchObject({
+    tests: { command: 'npm run test', ok: true },
+    files: [{ path: 'own/index.js' }],
+  });
 });
