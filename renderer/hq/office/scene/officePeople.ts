@@ -5,13 +5,18 @@ import type { OfficePlan } from '../plan/officePlan';
 import type { Obstacles } from '../plan/planQueries';
 import type { SeatFit } from './furnitureFits';
 
-/** What somebody does, as the company's log tells it. */
+/** Where somebody belongs and what they do there, as the company's log tells it. */
 export interface Presence {
-  readonly busy: boolean;
+  /** A granted project. */
   readonly projectId?: string;
+  /** Types at a desk. */
+  readonly busy?: boolean;
   readonly meeting?: boolean;
-  readonly talking?: boolean;
-  readonly phase?: string;
+  /** Has nothing to do. */
+  readonly waiting?: boolean;
+  /** The user sent them to the lounge, or to the assistant's office. */
+  readonly lounge?: boolean;
+  readonly office?: boolean;
 }
 
 /** The furnished floor on which people move. */
