@@ -75,6 +75,9 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
   const isUnreachable = useHqField((hq) => hq.backendError !== null);
   const company = useHqField((hq) => hq.company);
   const stage = useHqField((hq) => hq.stage);
+  const hasNoWork = useHqField(
+    (hq) => hq.company.grants.length === 0 && hq.office.tickets.length === 0,
+  );
   const floorTicket = useHqField((hq) => hq.floorTicket);
   if (!isLoaded)
     return isUnreachable ? (
@@ -89,6 +92,20 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
       <HqOnboarding company={company} />
     ) : (
       <Empty icon="people">A company of agents is started in the desktop app.</Empty>
+    );
+  if (hasNoWork)
+    return (
+      <Empty
+        icon="folder"
+        action={
+          <Button kind="primary" onClick={() => hqActions.openGrant()}>
+            Add a project or room
+          </Button>
+        }
+      >
+        The company has nothing to work in yet. Its tickets show here once it has a project or a
+        room.
+      </Empty>
     );
   return stage === 'board' ? (
     <PaneBoundary label="The board">
