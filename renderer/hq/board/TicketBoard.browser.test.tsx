@@ -67,6 +67,19 @@ test('a ticket opens over the board, and closing it gives the focus back to its 
   expect(getHqState().boardTicket).toBeNull();
 });
 
+test('N begins a ticket, unless it belongs to the conversation in front or to a field', async () => {
+  const { screen } = await showBoard();
+  hqActions.setPanel('channel');
+  await userEvent.keyboard('n');
+  expect(getHqState().ticketDialog).toBeNull();
+  hqActions.closeTopWidget();
+  await userEvent.keyboard('/n');
+  await expect.element(screen.getByLabelText('Search tickets')).toHaveValue('n');
+  expect(getHqState().ticketDialog).toBeNull();
+  await userEvent.keyboard('{Escape}{Escape}n');
+  expect(getHqState().ticketDialog).toEqual({ projectId: TIDEBOOK });
+});
+
 test('another view of the company can ask for a project or a ticket, also while one is closing', async () => {
   const { screen, card } = await showBoard();
   hqActions.showBoard(TIDEBOOK);

@@ -15,10 +15,11 @@ import { Keys } from '../../app/controls/Keys';
 import { SearchField } from '../../app/controls/SearchField';
 import { Select } from '../../app/controls/Select';
 import { isInLayer, useWindowKeys } from '../../app/pageKeys';
+import { isModalOpen, isTypeToFocusKey } from '../controls/chatCommands';
 import { blockerLine, type StatusLine } from '../status/agentStatus';
 import { WorkingNowStrip } from '../status/WorkingNowStrip';
 import { hqActions } from '../store/hqActions';
-import type { HqState } from '../store/hqState';
+import { getHqState, type HqState } from '../store/hqState';
 import { ageLabel, partsOf, SETTLED_BOARD_STAGES, stoppedNote } from '../store/stages';
 import { TicketDrawer } from '../ticket/TicketDrawer';
 import { useDrawer } from '../ticket/useDrawer';
@@ -104,13 +105,12 @@ export function TicketBoard({ company, roster, office, now, ask }: TicketBoardPr
 
   useWindowKeys((event) => {
     if (event.defaultPrevented || openId !== null) return;
-    if (event.key === 'Escape' && selected.length > 0 && !isDialogOpen()) {
+    if (event.key === 'Escape' && selected.length > 0 && !isModalOpen()) {
       event.preventDefault();
       setSelection(NOTHING);
       return;
     }
-    if (event.metaKey || event.ctrlKey || event.altKey || isTyping() || isDialogOpen()) return;
-    if (isInLayer(event.target)) return;
+    if (!isTypeToFocusKey(event) || isInLayer(event.target) || isChatInFront()) return;
     if (event.key.toLowerCase() === 'n') openSheet();
     else if (event.key === '/') search.current?.focus();
     else return;
@@ -261,6 +261,12 @@ export function TicketBoard({ company, roster, office, now, ask }: TicketBoardPr
   );
 }
 
+/** An open conversation takes what is typed. */
+function isChatInFront(): boolean {
+  const { panel } = getHqState();
+  return panel === 'agent' || panel === 'channel';
+}
+
 /** Why a ticket waits, or what is being done for it. */
 function whyOf(
   item: BoardItem,
@@ -279,7 +285,3 @@ function whyOf(
   const next = parts.find((part) => !SETTLED_BOARD_STAGES.has(part.stage)) ?? ticket;
   return blockerLine(office, roster, { ticket: next });
 }
-
-const isTyping = () =>
-  document.activeElement?.matches('input, textarea, select, [contenteditable]') ?? false;
-const isDialogOpen = () => document.querySelector('[aria-modal="true"], .dialog-modal') !== null;

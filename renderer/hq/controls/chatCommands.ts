@@ -28,10 +28,12 @@ export async function runChatCommand(name: string, agentId?: string): Promise<vo
 const EDITABLE = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 const MODAL = '.dialog-scrim, [aria-modal="true"]';
 
+export const isModalOpen = () => document.querySelector(MODAL) !== null;
+
 /** Whether a key that was pressed anywhere on the screen is the beginning of a message. */
 export function isTypeToFocusKey(event: KeyboardEvent): boolean {
   if (event.metaKey || event.ctrlKey || event.altKey || event.isComposing) return false;
   // A character outside the basic plane has a length of 2.
   if ([...event.key].length !== 1) return false;
-  return !document.activeElement?.closest(EDITABLE) && !document.querySelector(MODAL);
+  return !document.activeElement?.closest(EDITABLE) && !isModalOpen();
 }
