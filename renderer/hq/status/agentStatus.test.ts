@@ -40,6 +40,7 @@ const work = { reason: 'Build K-12', detail: 'Editing tides.ts' };
 test.each<[string, OfficeState, string, string | undefined]>([
   ['works on another ticket', kai(work), 'K-14', "Queued behind K-12 in Kai's lane"],
   ['works on this ticket', kai(work), 'K-12', 'Editing tides.ts'],
+  ['has just begun it', kai({ reason: 'K-12', phase: 'waking' }), 'K-12', 'Waking up'],
   ['is paused', kai({ ...work, phase: 'paused' }), 'K-14', 'Editing tides.ts'],
   [
     'asked about it',

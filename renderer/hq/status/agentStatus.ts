@@ -9,7 +9,7 @@ import type {
 import { FEED_EVENTS } from '@brenvik/shared-types';
 import type { KeyboardEvent } from 'react';
 import type { ChatModel } from '../../app/connectedModels';
-import { formatTokens, hasWord, type RoleId } from '../store/labels';
+import { AGENT_PHASE_LABELS, formatTokens, hasWord, type RoleId } from '../store/labels';
 import { partsOf, providerLabel, SETTLED_BOARD_STAGES } from '../store/stages';
 
 export interface StatusLine {
@@ -71,8 +71,12 @@ export function blockerLine(
       text: ticket.history.at(-1)?.note || 'Stopped — needs your decision',
       kind: 'blocked',
     };
-  if (view && !WITHOUT_WORK.has(view.phase))
-    return { text: view.detail || view.reason || 'Working', kind: 'working' };
+  if (view && !WITHOUT_WORK.has(view.phase)) {
+    const does = view.detail || view.reason || 'Working';
+    // A developer's run begins with nothing but the key, which the card shows already.
+    const text = does === ticket?.ref.key ? AGENT_PHASE_LABELS[view.phase] : does;
+    return { text, kind: 'working' };
+  }
   return undefined;
 }
 
