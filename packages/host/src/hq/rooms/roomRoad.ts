@@ -250,18 +250,17 @@ function tidy(facts: Facts): Omit<Due, 'rank'> | undefined {
   const id = `${stepOf(ticket)}:tidy`;
   const due = { id, subject: ticket.ref.id, folder, giveUp: delivered };
   if (ticket.stage !== 'done') {
-    if (!isUnfinished(file)) return undefined;
+    const from = thrownAwayFrom(ticket, file);
+    if (!from) return undefined;
+    const over = (): Outcome => ({
+      records: withRoom(facts, { first: undefined, before: undefined, after: undefined }),
+    });
     const act = async () => {
-      const { before = '' } = file.room ?? {};
-      const after = await tools.states.take(folder);
-      await tools.states.takeBack(folder, before, after);
-      return { records: withRoom(facts, { after: before }) };
+      const until = file.room?.after ?? (await tools.states.take(folder));
+      await tools.states.takeBack(folder, from, until);
+      return over();
     };
-    return {
-      ...due,
-      act,
-      giveUp: () => ({ records: withRoom(facts, { after: file.room?.before }) }),
-    };
+    return { ...due, act, giveUp: over };
   }
   return {
     ...due,
@@ -281,6 +280,13 @@ function tidy(facts: Facts): Omit<Due, 'rank'> | undefined {
       return delivered();
     },
   };
+}
+
+/** What the user has stopped before a report came is no good to anybody, and neither is half a run. */
+function thrownAwayFrom({ stage, history }: OfficeTicket, { room, offers }: TicketFile) {
+  const isUnwanted = stage === 'stopped' && history.at(-1)?.actor === 'user' && !offers;
+  if (isUnwanted) return room?.first;
+  return room?.after ? undefined : room?.before;
 }
 
 async function isSame(file: string, other: string): Promise<boolean> {

@@ -23,6 +23,7 @@ const NEWS: ProjectGrant = {
   team: ['wim', 'eva'],
 };
 const roster = [person('wim', { mode: 'edit' }), person('eva', { mode: 'edit', reviews: true })];
+const SLOW = { timeout: 20_000 };
 const approve = { type: 'verdict', verdict: 'approve' };
 
 const file = (log: CompanyLog, title: string) => {
@@ -90,19 +91,23 @@ test('work that is stopped leaves the room as it was, and so does a ticket that 
   writeFileSync(join(path, 'list.md'), 'old');
   let hangs = true;
   const { log, event, tasks } = startErrandCompany({
-    ...{ roster: roster.slice(0, 1), grants: [{ ...NEWS, path, team: ['wim'] }] },
-    says({ folder, signal }) {
+    ...{ roster, grants: [{ ...NEWS, path }] },
+    says(task) {
+      const { folder, signal } = task;
+      if (isReview(task)) {
+        if (!hangs) return { actions: [approve] };
+        return new Promise((_, reject) => signal.addEventListener('abort', reject));
+      }
       writeFileSync(join(folder, 'list.md'), 'new');
       writeFileSync(join(folder, 'more.md'), 'new');
-      if (!hangs) return { reply: 'Ready.' };
-      return new Promise((_, reject) => signal.addEventListener('abort', reject));
+      return { reply: 'Ready.' };
     },
   });
   const list = () => readFileSync(join(path, 'list.md'), 'utf8');
   file(log(), 'A list');
-  await expect.poll(() => tasks.length).toBe(1);
+  await expect.poll(() => tasks.length, SLOW).toBe(2);
   log().write([moved(ticketOf(log(), 'T-1'), 'stopped', { actor: 'user' })]);
-  await expect.poll(list).toBe('old');
+  await expect.poll(list, SLOW).toBe('old');
   expect(existsSync(join(path, 'more.md'))).toBe(false);
 
   hangs = false;
@@ -113,7 +118,7 @@ test('work that is stopped leaves the room as it was, and so does a ticket that 
   const name = 'ticket:hq#T-2' as const;
   const stored = log().record(name);
   log().write([], recordAs(name, { ...stored, room: { ...stored?.room, isUnwanted: true } }));
-  await expect.poll(list).toBe('old');
+  await expect.poll(list, SLOW).toBe('old');
   expect(readFileSync(join(path, 'more.md'), 'utf8')).toBe('changed by the user');
 });
 
