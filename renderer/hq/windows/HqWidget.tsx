@@ -96,7 +96,7 @@ export function HqWidget({
       onPointerDownCapture={raise}
       onFocusCapture={raise}
     >
-      <header className="hq-widget-head" onPointerDown={drag}>
+      <div role="presentation" className="hq-widget-head" onPointerDown={drag}>
         {lead}
         <div className="hq-widget-names">
           <strong className="cut">{title}</strong>
@@ -114,7 +114,7 @@ export function HqWidget({
           small
           onClick={() => hqActions.closeWidget(key)}
         />
-      </header>
+      </div>
       <div className="hq-widget-body">{children}</div>
     </section>
   );
