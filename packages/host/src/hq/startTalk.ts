@@ -45,7 +45,8 @@ function chat(log: CompanyLog, sent: Chat): Result {
   const { ticketId } = sent;
   const isToAll = sent.to === 'all' && !ticketId;
   const ticket = log.office().tickets.find(({ ref }) => ref.id === ticketId);
-  const about = ticket?.ref.projectId ?? grantOf(log, sent.projectId)?.projectId;
+  const [named] = findMentions(body, [], companyOf(log).grants).projects;
+  const about = ticket?.ref.projectId ?? (named ?? grantOf(log, sent.projectId))?.projectId;
   // The assistant looks at a project only when it is asked about one.
   const home = agent.position === 'assistant' ? undefined : homeOf(log, agent)?.projectId;
   const projectId = about ?? home;

@@ -80,6 +80,32 @@ test('who answers: the person, the one who is named to all, else the assistant, 
   expect(answers).toMatchObject({ success: false });
 });
 
+test('the lead starts a stopped ticket again when the user wants it', async () => {
+  const { invoke, quiet, log, tasks } = startErrandCompany({
+    ...{ roster, grants: [garden, shop] },
+    says: () => ({ reply: 'It goes on.', actions: [{ type: 'start_again', ticket: 'T-1' }] }),
+  });
+  const order = {
+    projectId: garden.projectId,
+    title: 'Sort',
+    description: 'By name',
+    context: 'x',
+  };
+  const { news, records } = fileTickets(log(), [order]);
+  const stopped = { kind: 'ticket.moved', stage: 'stopped', actor: 'system' } as const;
+  log().write([...news, { ...stopped, ticketId: 'hq#T-1', note: 'Too hard' }], records);
+  await invoke(IPC.hq.chat, { to: '', body: 'Try again', ticketId: 'hq#T-1' });
+  await quiet();
+  expect(tasks[0]?.brief).toContain('moved it to stopped: Too hard');
+  const [first, second] = log().office().tickets;
+  expect([first?.startedAgainAs, second?.ref.title]).toEqual(['T-2', 'Sort']);
+  expect(log().record('ticket:hq#T-2')).toMatchObject({ context: 'x' });
+
+  await invoke(IPC.hq.chat, { to: 'ada', body: 'How is @Shop doing?' });
+  await quiet();
+  expect(tasks[1]).toMatchObject({ projectId: shop.projectId, folder: shop.path });
+});
+
 test('a second message before the answer is answered together with the first', async () => {
   const { invoke, tasks, quiet, written } = startErrandCompany({
     ...{ roster, grants: [garden] },
