@@ -11,6 +11,7 @@ export function AloneRail() {
     <>
       <TopBarStart>
         <IconButton
+          className="hq-sidebar-button"
           icon="sidebar"
           label={isOpen ? 'Hide sidebar' : 'Show sidebar'}
           pressed={isOpen}

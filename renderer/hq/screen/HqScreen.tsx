@@ -99,12 +99,13 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
         icon="folder"
         action={
           <Button kind="primary" onClick={() => hqActions.openGrant()}>
-            Add a project or room
+            Add a project
           </Button>
         }
       >
-        The company has nothing to work in yet. Its tickets show here once it has a project or a
-        room.
+        <b>Your company is just the lounge for now.</b>
+        <br />
+        Give it a project and a room goes up for that project's team.
       </Empty>
     );
   return stage === 'board' ? (

@@ -1,4 +1,6 @@
+import { AppWindow } from 'lucide-react';
 import { Button } from '../../app/controls/Button';
+import { IconButton } from '../../app/controls/IconButton';
 import { Keys } from '../../app/controls/Keys';
 import { Tooltip } from '../../app/controls/Tooltip';
 import { counted } from '../../app/format';
@@ -54,8 +56,28 @@ export function HqToolbar({ isSetUp }: { isSetUp: boolean }) {
           Team chat
         </Button>
       </Tooltip>
+      <WindowMode />
       <OfficeSettingsPopover officeNote="The 3D floor is not part of this version yet. It will look as you choose here." />
     </div>
+  );
+}
+
+/** Stands here, like the settings, because there is no floor with tools of its own. */
+function WindowMode() {
+  const isMulti = useHqField((hq) => hq.multiWindow);
+  return (
+    <IconButton
+      small
+      icon={isMulti ? 'windows' : AppWindow}
+      pressed={isMulti}
+      label={isMulti ? 'Several windows at a time' : 'One window at a time'}
+      tip={
+        isMulti
+          ? 'Several windows may stay open — click for one at a time'
+          : 'One window at a time — click to allow several'
+      }
+      onClick={() => hqActions.setMultiWindow(!isMulti)}
+    />
   );
 }
 
