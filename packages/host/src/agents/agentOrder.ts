@@ -99,6 +99,8 @@ export interface AgentOrder {
   readonly resume?: string;
   /** What that conversation has cost before. Some providers tell only its sum. */
   readonly resumedUsd?: number;
+  /** What this order may cost. Claude Code ends the turn there. The others tell their cost late, or never. */
+  readonly mostUsd?: number;
   readonly instructions?: string;
   /** What the agent should know from the start. The provider's own conversation keeps it. */
   readonly knowledge?: string;

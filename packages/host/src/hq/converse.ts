@@ -196,12 +196,15 @@ export function createConverse(
         projectPath && memory({ sessionId: runId, projectPath, providerId, request }),
       ]);
       const company = log.record('company') ?? EMPTY_COMPANY;
+      const { perRunUsd = 0 } = agent.budget;
+      const mostUsd = perRunUsd > 0 ? perRunUsd - budgets.spentByRun(runId) : undefined;
       const order: AgentOrder = {
         ...{ providerId, modelId, folder: task.folder, access, ...known },
         parameters: modelParameters(stateDir, providerId, modelId),
         messages: conversation.messages,
         resume: conversation.session,
         resumedUsd: conversation.costUsd,
+        mostUsd,
         instructions: instructionsFor(agent, company, isOutsider ? undefined : grant, knowledge),
         ...(reads.length > 0 && { reads }),
         may: { ...rights, sees },
@@ -219,8 +222,6 @@ export function createConverse(
       let text = '';
       let tokens = 0;
       let costUsd = 0;
-      const { perRunUsd = 0 } = agent.budget;
-      const before = budgets.spentByRun(runId);
       const run = work(order);
       let next = await run.next();
       for (; !next.done; next = await run.next()) {
@@ -235,7 +236,7 @@ export function createConverse(
           costUsd += event.costUsd ?? 0;
         }
         teller.read(event);
-        const isTooDear = perRunUsd > 0 && before + costUsd >= perRunUsd;
+        const isTooDear = mostUsd !== undefined && costUsd >= mostUsd;
         if (isTooDear || text.length > MOST_CHARS) limit.abort();
       }
       teller.end();

@@ -90,11 +90,18 @@ test('at a limit the backup takes over in a clean folder, and the first model is
 });
 
 test('without a model that can be had, the work waits for the first one that is back', async () => {
-  const { ask } = startDeveloper([failed('rate-limit', ''), failed('auth-expired', 'Sign in.')]);
+  const { ask, host } = startDeveloper([
+    failed('rate-limit', ''),
+    failed('auth-expired', 'Sign in.'),
+  ]);
   const problem = await ask().catch((error) => error);
   expect(problem).toBeInstanceOf(NotNow);
   expect(problem.message).toBe('No model is left for Lena: Sign in.');
   expect(problem.until).toBeGreaterThan(Date.now());
+
+  // The user has signed in again.
+  host.events.emit(IPC.providerModels.changed, 'codex');
+  expect(await ask()).toMatchObject({ reply: 'Done.', model: { provider: 'codex' } });
 });
 
 test('a connection that breaks off is tried again before another model is asked', async () => {

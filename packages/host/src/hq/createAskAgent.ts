@@ -78,7 +78,7 @@ export function createAskAgent(core: HostCore, tools: ConversationTools): AskAge
       const turn = await converse(task, model, grant, earlier);
       signal.throwIfAborted();
       if ('answer' in turn) {
-        log.write([], { ...recordAs(awayName(model), undefined) });
+        if (away) log.write([], recordAs(awayName(model), undefined));
         return { ...turn.answer, model };
       }
       problems.push('problem' in turn ? turn.problem : markAway(model, turn.failure));

@@ -79,6 +79,8 @@ export function startEngine(
   const running = new Map<string, { readonly due: Due; readonly stop: AbortController }>();
   /** By step. After a restart, everything is tried at once. */
   const waiting = new Map<string, number>();
+  /** The steps among them that wait for a model. */
+  const withoutModel = new Set<string>();
   let known: readonly Due[] | undefined;
   let timer: NodeJS.Timeout | undefined;
   let isStopped = false;
@@ -195,6 +197,7 @@ export function startEngine(
     const waitsSince = tries.waitsSince ?? now;
     if (error instanceof NotNow && now - waitsSince < DAY_MS) {
       waiting.set(due.id, error.until);
+      withoutModel.add(due.id);
       keepTries(due, { ...tries, waitsSince });
     } else {
       const isHopeless = error instanceof NotNow || error instanceof NeedsUser;
@@ -217,6 +220,10 @@ export function startEngine(
     // The steps of a run change nothing, and there are many of them.
     if (records.length === 0 && events.every(({ kind }) => kind === 'run.phase')) return;
     known = undefined;
+    if (records.some((name) => name.startsWith('away:') && !log.record(name))) {
+      for (const id of withoutModel) waiting.delete(id);
+      withoutModel.clear();
+    }
     lookSoon();
   });
   const everyMinute = setInterval(lookSoon, MINUTE_MS); // a new day, or a model that is back

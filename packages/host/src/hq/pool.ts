@@ -54,6 +54,16 @@ export function countUse(
   return recordAs('usage', { month: thisMonth(), providers });
 }
 
+/** A user who signs in again, or pastes a new key, wants the work to go on. */
+export function forgetAbsences({ events }: HostCore, log: CompanyLog): Stop {
+  return events.subscribe(({ channel, args: [provider] }) => {
+    if (channel !== IPC.providerModels.changed) return;
+    const names = log.names('away:').filter((name) => name.startsWith(`away:${provider}/`));
+    if (names.length > 0)
+      log.write([], Object.assign({}, ...names.map((name) => recordAs(name, undefined))));
+  });
+}
+
 /** The providers that the company can work with, how much of their limits is used, and what they did this month. */
 export function startPool({ router }: HostCore, log: CompanyLog): Stop {
   /** Programs need seconds to tell their limits, so the last known ones are answered. */

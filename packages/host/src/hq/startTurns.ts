@@ -4,7 +4,7 @@ import type { HostCore } from '../hostCore';
 import { createBudgets } from './budgets';
 import type { CompanyLog } from './companyLog';
 import { createAskAgent } from './createAskAgent';
-import { startPool } from './pool';
+import { forgetAbsences, startPool } from './pool';
 import { openRunLogs } from './runLogs';
 import { createAppTester } from './tester/appTester';
 import { startShots } from './tester/shots';
@@ -15,6 +15,12 @@ export function startTurns(core: HostCore, log: CompanyLog, work?: AgentAdapter)
   const budgets = createBudgets(log);
   const tester = createAppTester(core, log.folder, runLogs);
   const askAgent = createAskAgent(core, { log, runLogs, budgets, tester, work });
-  const stops = [runLogs.stop, budgets.stop, startPool(core, log), startShots(core, log.folder)];
+  const stops = [
+    runLogs.stop,
+    budgets.stop,
+    startPool(core, log),
+    forgetAbsences(core, log),
+    startShots(core, log.folder),
+  ];
   return { askAgent, budgets, stop: stopAll(stops) };
 }

@@ -57,6 +57,7 @@ function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
     ...(modelId ? ['--model', modelId] : []),
     ...(parameters.effort ? ['--effort', String(parameters.effort)] : []),
     ...(instructions ? [system, instructions] : []),
+    ...(order.mostUsd ? ['--max-budget-usd', String(order.mostUsd)] : []),
     ...(resume ? ['--resume', resume] : []),
   ];
 }
