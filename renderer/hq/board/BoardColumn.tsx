@@ -17,7 +17,7 @@ interface BoardColumnProps {
   children: (item: BoardItem) => ReactNode;
 }
 
-const CARD_HEIGHT = 96;
+const CARD_HEIGHT = 112;
 
 const idOf = ({ ticket }: BoardItem) => ticket.ref.id;
 

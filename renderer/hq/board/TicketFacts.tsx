@@ -3,8 +3,7 @@ import { useState } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Counts } from '../../app/controls/Counts';
 import { openInEditor } from '../../app/windowEvents';
-import { InlineRow } from '../../files/review/InlineDiff';
-import { parseUnifiedDiff } from '../../files/review/unifiedDiff';
+import { PatchDiffView } from '../controls/PatchDiffView';
 import { hunksByFile } from '../store/diffs';
 import { hqActions } from '../store/hqActions';
 import { useHqField } from '../store/useHq';
@@ -114,14 +113,11 @@ export function TicketFacts({ ticket, byId }: { ticket: OfficeTicket; byId: Find
 }
 
 const Code = ({ patch }: { patch: string }) => (
-  <div className="diff ticket-code">
+  <div className="ticket-code">
     {[...hunksByFile(patch)].map(([path, hunks]) => (
       <section key={path} aria-label={path}>
         <h4>{path}</h4>
-        {parseUnifiedDiff(hunks).rows.map((row, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a diff is replaced as a whole
-          <InlineRow key={index} row={row} />
-        ))}
+        <PatchDiffView diff={hunks} />
       </section>
     ))}
   </div>

@@ -4,8 +4,8 @@ import { Counts } from '../../app/controls/Counts';
 import { FileIcon } from '../../app/controls/FileIcon';
 import { Caret } from '../../app/controls/Icon';
 import { Row } from '../../app/controls/Row';
+import { PatchDiffView } from '../controls/PatchDiffView';
 import { hunksByFile } from '../store/diffs';
-import { PatchDiffView } from './PatchDiffView';
 import './PatchFiles.css';
 
 interface PatchFilesProps {
