@@ -14,7 +14,10 @@ test('a company begins with an assistant, who builds the team of a project, and 
   await app.getByRole('button', { name: 'Next' }).click();
   await app.getByRole('button', { name: 'Hire Mia' }).click();
 
-  await app.getByRole('button', { name: 'Add a project or room' }).click();
+  await app
+    .getByRole('list', { name: 'Company' })
+    .getByRole('button', { name: 'Add a project or room' })
+    .click();
   const grant = app.getByRole('dialog', { name: 'Grant a project' });
   await grant.getByRole('listitem').getByRole('button').first().click();
   await expect(grant.getByRole('textbox', { name: 'What it is' })).toHaveValue(
