@@ -20,6 +20,7 @@ export function InboxAnswerForm({ itemId }: { itemId: string }) {
       <TextArea
         label="Your answer"
         labelHidden
+        dir="auto"
         rows={2}
         placeholder="Your answer — they are waiting on it"
         value={text}

@@ -71,7 +71,7 @@ export function InboxItemPage(props: InboxItemPageProps) {
           )}
           {projectName && <span className="label">{projectName}</span>}
         </p>
-        <h3 ref={title} className="title" tabIndex={-1}>
+        <h3 ref={title} className="title" dir="auto" tabIndex={-1}>
           {item.title}
         </h3>
         <p className="inbox-sender soft">
@@ -89,12 +89,20 @@ export function InboxItemPage(props: InboxItemPageProps) {
       {kind === 'patch' && ticketId && (
         <EvidenceSection office={office} ticketId={ticketId} roster={roster} />
       )}
-      {kind === 'question' && <p className="inbox-text">{item.body}</p>}
+      {kind === 'question' && (
+        <p className="inbox-text" dir="auto">
+          {item.body}
+        </p>
+      )}
       <Decision {...{ item, decision, ticketId }} />
       {!decision && conflict !== undefined && (
         <ConflictNotice ticketId={ticketId} text={conflict} />
       )}
-      {summary && kind !== 'question' && <p className="inbox-text">{summary}</p>}
+      {summary && kind !== 'question' && (
+        <p className="inbox-text" dir="auto">
+          {summary}
+        </p>
+      )}
 
       {kind === 'patch' && files.length > 0 && <PatchFiles files={files} patch={item.body} />}
       {kind !== 'patch' && kind !== 'question' && item.body && item.body !== summary && (

@@ -27,6 +27,7 @@ export function ReportReplyForm({ report, compact }: ReportReplyFormProps) {
       <TextArea
         label="Reply"
         labelHidden
+        dir="auto"
         rows={compact ? 2 : 3}
         placeholder={
           isFollowUp

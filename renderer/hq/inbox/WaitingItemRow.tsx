@@ -136,7 +136,11 @@ function Unfolded({ entry, acts, isReplying }: UnfoldedProps) {
   const { yes, no, reply, open } = acts;
   return (
     <div className="waiting-more">
-      {body && <p className="waiting-body">{body}</p>}
+      {body && (
+        <p className="waiting-body" dir="auto">
+          {body}
+        </p>
+      )}
       {item?.files && item.files.length > 0 && <Files files={item.files} />}
       {item?.ideas && item.ideas.length > 0 && item.projectId && (
         <IdeaList ideas={item.ideas} projectId={item.projectId} />

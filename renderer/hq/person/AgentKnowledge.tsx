@@ -139,6 +139,7 @@ function SavedText({ label, saved, onSave, ...rest }: SavedTextProps) {
       {...rest}
       label={label}
       labelHidden
+      dir="auto"
       spellCheck={false}
       value={text}
       onChange={setText}

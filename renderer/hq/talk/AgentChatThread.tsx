@@ -86,10 +86,16 @@ function Message({ message: { from, body, ts }, sender, agent, isLast }: Message
     >
       {!isUser && (isLast ? <MiniAvatar agent={sender} size="sm" /> : <span />)}
       <div>
-        {isUser ? <p className="bubble">{body}</p> : <Markdown content={body} />}
+        {isUser ? (
+          <p className="bubble" dir="auto">
+            {body}
+          </p>
+        ) : (
+          <Markdown content={body} />
+        )}
         {isLast && (
           <small className="label">
-            {name} · {officeClock(ts)}
+            <bdi>{name}</bdi> · {officeClock(ts)}
           </small>
         )}
       </div>

@@ -127,9 +127,15 @@ const TeamMessage = memo(({ message, sender, recipient }: TeamMessageProps) => {
       <div>
         <p className="label">
           <b>{sender?.name ?? names[from] ?? from}</b> {CREW_KIND_LABELS[kind]} →{' '}
-          {recipient?.name ?? targets[to] ?? to} · {officeClock(ts)}
+          <bdi>{recipient?.name ?? targets[to] ?? to}</bdi> · {officeClock(ts)}
         </p>
-        {isUser ? <p className="team-body">{body}</p> : <Markdown content={body} />}
+        {isUser ? (
+          <p className="team-body" dir="auto">
+            {body}
+          </p>
+        ) : (
+          <Markdown content={body} />
+        )}
         {projectId && (
           <Button
             small
