@@ -1,6 +1,8 @@
 import type { ProjectGrant, StaffAgent } from '@brenvik/shared-types';
 import { isResting, isSpaceRoom } from '@brenvik/shared-types';
-import { type ReactNode, useMemo, useState } from 'react';
+import { type MouseEvent, type ReactNode, useMemo, useState } from 'react';
+import { dispatchAppCommand } from '../../app/commandBus';
+import { isCompactLayout } from '../../app/compactLayout';
 import { Badge } from '../../app/controls/Badge';
 import { Dot } from '../../app/controls/Dot';
 import { Group } from '../../app/controls/Group';
@@ -169,15 +171,24 @@ export function HqRail() {
   }
 
   return (
-    <List
-      className="hq-rail"
-      label="Company"
-      items={lines}
-      keyOf={({ key }) => key}
-      isHeading={({ isHeading = false }) => isHeading}
-      row={({ content }) => content}
-    />
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a key on a row is a click, too
+    // biome-ignore lint/a11y/noStaticElementInteractions: the rows are the buttons
+    <div className="hq-rail" onClick={leaveDrawer}>
+      <List
+        label="Company"
+        items={lines}
+        keyOf={({ key }) => key}
+        isHeading={({ isHeading = false }) => isHeading}
+        row={({ content }) => content}
+      />
+    </div>
   );
+}
+
+/** On a small screen the list lies over what its rows open. */
+function leaveDrawer({ target }: MouseEvent): void {
+  if (isCompactLayout() && target instanceof Element && target.closest('.row'))
+    dispatchAppCommand('sidebar.toggle');
 }
 
 function InboxRow() {
