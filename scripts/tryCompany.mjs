@@ -5,7 +5,7 @@ import { root, run, together } from './run.mjs';
 
 /**
  * Kills the company's service at random moments, a hundred times or as often as the first argument says, and compares what
- * comes of its tickets with those of a company that was left in peace.
+ * comes of its tickets with those of a company that was left in peace. `100 3 plain` does it in a project without git.
  */
 await prepare({ forTests: true });
 const service = join(root, '.cache/company/service.mjs');

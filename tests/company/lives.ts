@@ -17,9 +17,10 @@ import { killAll, type Service, startedBy, startService } from './service';
 
 /**
  * Companies whose service is killed again and again. Each must come out like one that was left in peace. Arguments: the
- * built service, the number of kills, and the number of companies at a time.
+ * built service, the number of kills, the number of companies at a time, and "plain" for projects without git.
  */
-const [program = '', kills = '100', atOnce = '3'] = process.argv.slice(2);
+const [program = '', kills = '100', atOnce = '3', kind = 'git'] = process.argv.slice(2);
+const isPlain = kind === 'plain';
 const bench = mkdtempSync(join(tmpdir(), 'brenvik-company-'));
 const KILLING_MS = 60_000;
 const TOO_LONG_MS = 400_000;
@@ -31,10 +32,14 @@ const TEAM = STARTER_TEAM.filter(({ id }) => !/^(kai|noor|taro)$/.test(id));
 type Git = (...args: string[]) => string;
 type Act = (service: Service) => Promise<unknown>;
 
+/** A project without git is watched through a repository that lies elsewhere. */
 function prepareProject(project: string): Git {
   mkdirSync(project, { recursive: true });
+  const env = isPlain
+    ? { ...process.env, GIT_DIR: `${project}.git`, GIT_WORK_TREE: project }
+    : process.env;
   const git: Git = (...args) =>
-    execFileSync('git', args, { cwd: project, encoding: 'utf8' }).trimEnd();
+    execFileSync('git', args, { cwd: project, encoding: 'utf8', env }).trimEnd();
   git('init', '--quiet', '--initial-branch=main');
   git('config', 'user.name', 'Ada');
   git('config', 'user.email', 'ada@example.com');
@@ -150,6 +155,18 @@ const leftOvers = (stateDir: string, project: string) => [
   ...listed(join(project, '.git')).filter((name) => /lock$|brenvik/.test(name)),
 ];
 
+function branchesOf(git: Git, stateDir: string): string {
+  const hidden = join(stateDir, 'hq/repositories');
+  const made = listed(hidden).filter((name) => !name.endsWith('.new'));
+  const own = made.map((name) =>
+    execFileSync('git', ['branch', '--list', 'hq/*'], {
+      cwd: join(hidden, name),
+      encoding: 'utf8',
+    }),
+  );
+  return git('branch', '--list', 'hq/*') + own.join('');
+}
+
 /** No gap in the numbers, one run at a time for each person, one end for each run, none begun over the limit. */
 function brokenRules(events: readonly OfficeEvent[], raisedAt: number): string[] {
   const open = new Map<string, string>();
@@ -202,7 +219,7 @@ async function live(name: string, isDisturbed: boolean) {
           !act &&
           tickets.length > 0 &&
           tickets.every(({ stage }) => /done|stopped/.test(stage)) &&
-          git('branch', '--list', 'hq/*') === '' &&
+          branchesOf(git, stateDir) === '' &&
           startedBy(services).length === 0;
         const isTooLong = Date.now() - began > TOO_LONG_MS;
         if (isOver || isTooLong) {
@@ -211,6 +228,10 @@ async function live(name: string, isDisturbed: boolean) {
           await service.ended;
           const runs = events.filter(({ kind }) => kind === 'run.started').length;
           const broken = isOver ? brokenRules(events, user.raisedAt()) : ['waits for ever'];
+          if (isPlain) {
+            git('add', '--all');
+            git('commit', '--quiet', '--allow-empty', '-m', 'All that was applied');
+          }
           const outcome = outcomeOf(events, git, stateDir, project);
           return { deaths, runs, broken, outcome, seconds: (Date.now() - began) / 1000, events };
         }

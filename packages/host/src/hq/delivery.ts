@@ -17,7 +17,7 @@ export const EMPTY_COMPANY: HqCompany = {
 /** Steps of runs come in bursts, and nobody sees so many at a time. */
 const BURST_MS = 50;
 /** The changes of very old tickets stay in the log. */
-const MOST_PATCH_CHARS = 8_000_000;
+const MOST_PATCH_CHARS = 4_000_000;
 
 /** The office as pages get it: with the changes of the newest tickets, and of all that wait for the user. */
 function lean(office: OfficeState): OfficeState {

@@ -41,8 +41,10 @@ export const handOut: TicketStep = {
   async act(work) {
     const { ticket, team, file } = work;
     const { title, specialty } = ticket.ref;
-    const asked = file.prefer?.map((id) => find(team, id)).find(Boolean);
-    const developer = asked ?? pickDeveloper(team, specialty, freeTimes(work));
+    const free = freeTimes(work);
+    const asked = team.filter(({ id }) => file.prefer?.includes(id));
+    const developer =
+      pickDeveloper(asked, specialty, free) ?? asked[0] ?? pickDeveloper(team, specialty, free);
     if (!developer) {
       const note = needsYou('nobody on the team can build this. Hire a developer first');
       return { news: [moved(ticket, 'stopped', { note })] };
