@@ -29,6 +29,7 @@ test('Claude Code works for everyone of the company, from a sentence to the chan
   const access = { url: model.url, apiKey: 'made-up' };
   const project = mkdtempSync(join(process.env.HOME ?? '', 'garden-'));
   writeFileSync(join(project, 'garden.js'), 'beans\n');
+  writeFileSync(join(project, 'index.html'), '<h1>Garden</h1><button>Add</button>');
   const git = (...args: string[]) => execFileSync('git', args, { cwd: project });
   git('init', '-q');
   git('add', '.');
@@ -49,7 +50,7 @@ test('Claude Code works for everyone of the company, from a sentence to the chan
   const ticket = async (key: string) =>
     (await host.invoke(IPC.hq.getState)).office?.tickets.find(({ ref }) => ref.key === key);
 
-  const request = 'edit garden.js, run cat garden.js; ls ~, review finds';
+  const request = 'edit garden.js, run cat garden.js; ls ~, review finds, click Add';
   const order = { projectId: project, title: 'Grow peas', description: request };
   expect(await host.invoke(IPC.hq.createTicket, order)).toEqual({ success: true });
   await expect
@@ -64,4 +65,9 @@ test('Claude Code works for everyone of the company, from a sentence to the chan
   expect(usage.every(({ costUsd = 0 }) => costUsd > 0 && costUsd < 0.1)).toBe(true);
   const lines = (await host.invoke(IPC.hq.terminal, 'lena')).map(({ k, text }) => `${k} ${text}`);
   expect(lines).toContain('tool garden.js');
+  expect((await ticket('T-1.1'))?.detail.qa?.app).toMatchObject({ actions: { clicked: 1 } });
+  const sawPictures = model.requests.some(({ body }) =>
+    JSON.stringify(body).includes('"media_type":"image/png"'),
+  );
+  expect(sawPictures).toBe(true);
 });

@@ -261,8 +261,10 @@ export function answerCompany(body) {
 
   const isRepeated = request.includes('I cannot use your answer');
   if (isMaker && !isRepeated) {
-    const step = stepsFor(body, facts)[since.filter((message) => message.role === 'tool').length];
-    if (step) return { delay, text: '', tools: step(since.at(-1)?.text ?? '') };
+    // Claude Code tells between them how much money is left.
+    const results = since.filter((message) => message.role === 'tool');
+    const step = stepsFor(body, facts)[results.length];
+    if (step) return { delay, text: '', tools: step(results.at(-1)?.text ?? '') };
   }
   const record = recordFor(role, facts);
   if (/malformed/.test(words) && (!isRepeated || /malformed always/.test(words)))
