@@ -7,6 +7,7 @@ import { Dot } from '../../app/controls/Dot';
 import { IconButton } from '../../app/controls/IconButton';
 import { RequestChangesForm } from '../board/RequestChangesForm';
 import { MiniAvatar } from '../controls/MiniAvatar';
+import { hasFloor } from '../screen/views';
 import { hqActions } from '../store/hqActions';
 import './inboxForms.css';
 import { stoppedNote } from '../store/stages';
@@ -54,7 +55,7 @@ export function WaitingItemRow(props: WaitingItemRowProps) {
       >
         <div className="waiting-line">
           <WaitingLine agent={entry.agent} title={titleOf(entry)} meta={metaOf(entry)} />
-          {isSelected && projectId && (
+          {hasFloor && isSelected && projectId && (
             <IconButton
               icon={LocateFixed}
               small

@@ -65,6 +65,16 @@ test('what is typed anywhere goes to the agent whose window is in front', async 
   await expect.element(field).toHaveValue('');
 });
 
+test('the space bar presses a button of the window and writes no message', async () => {
+  await startExampleCompany();
+  const page = await render(<Pane id="lena" isOnTop />);
+  const field = page.getByRole('combobox', { name: 'Message Lena' });
+  await expect.element(field).toHaveFocus();
+  (page.getByRole('tab', { name: 'Profile' }).element() as HTMLElement).focus();
+  await userEvent.keyboard(' ');
+  await expect.element(page.getByText('Works on')).toBeVisible();
+});
+
 test('changed skills wait for Save, and those of the role are saved as no list at all', async () => {
   await startExampleCompany();
   const page = await render(<Pane id="kai" tab="profile" />);

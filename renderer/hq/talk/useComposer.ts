@@ -3,6 +3,10 @@ import { useWindowKeys } from '../../app/pageKeys';
 import { isTypeToFocusKey } from '../controls/chatCommands';
 import { useSending } from '../controls/useSending';
 
+/** The space bar presses the focused button, and letters choose in a menu. */
+const isForControl = ({ key, target }: KeyboardEvent) =>
+  key === ' ' || (target instanceof Element && target.closest('[role="menu"]') !== null);
+
 interface ComposerOptions {
   /** Its window is the one in front. */
   isOnTop: boolean;
@@ -33,7 +37,7 @@ export function useComposer({ isOnTop, tab, send }: ComposerOptions) {
 
   useWindowKeys(
     (event) => {
-      if (event.defaultPrevented || !isTypeToFocusKey(event)) return;
+      if (event.defaultPrevented || isForControl(event) || !isTypeToFocusKey(event)) return;
       event.preventDefault();
       sending.setText(sending.text + event.key);
       focus();
