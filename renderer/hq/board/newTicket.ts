@@ -38,7 +38,7 @@ interface RouteStep {
 }
 
 /** What can be chosen for a draft, and who will take the ticket first. */
-export interface TicketChoices {
+interface TicketChoices {
   readonly grant: ProjectGrant | undefined;
   readonly isRoom: boolean;
   readonly team: readonly StaffAgent[];

@@ -13,7 +13,7 @@ interface PartLiveViewProps {
   log: RunLog | undefined;
 }
 
-export const isRunPhase = (phase: AgentPhase | undefined) =>
+const isRunPhase = (phase: AgentPhase | undefined) =>
   phase !== undefined && phase !== 'idle' && phase !== 'done' && phase !== 'failed';
 
 /** What is being done for one part, as it happens, or why nothing is. */

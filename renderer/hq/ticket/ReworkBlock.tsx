@@ -18,7 +18,7 @@ interface ReworkBlockProps {
 
 const MOST_TITLE_CHARS = 90;
 
-export const canRework = ({ position }: StaffAgent, space: boolean) =>
+const canRework = ({ position }: StaffAgent, space: boolean) =>
   space ? position !== 'assistant' : position === 'developer' || position === 'team-lead';
 
 /** Sends a ticket back to one person of the team: as a change of what waits for the user, or as new work. */

@@ -1,7 +1,7 @@
 import type { OfficeTicket, TicketStage } from '@brenvik/shared-types';
 import { TICKET_ROAD } from '../store/stages';
 
-export interface RoadPosition {
+interface RoadPosition {
   /** The index of a step of the road. */
   readonly at: number;
   readonly state: 'done' | 'ended' | 'back' | 'moving';

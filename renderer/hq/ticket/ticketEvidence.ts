@@ -36,7 +36,7 @@ export interface EvidencePart {
 }
 
 /** What stands behind a finished change. */
-export interface TicketEvidence {
+interface TicketEvidence {
   readonly request: { readonly title: string; readonly description: string };
   readonly parts: readonly EvidencePart[];
   readonly files: readonly TicketFile[];
