@@ -12,7 +12,8 @@ import { VirtualRows } from '../../app/controls/VirtualRows';
 import { EmptyNote } from '../controls/EmptyNote';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { hqActions } from '../store/hqActions';
-import { decidedLabel, replacedReports, wordsOf } from './inboxItems';
+import { replacedReports } from '../store/waiting';
+import { decidedLabel, wordsOf } from './inboxItems';
 
 type Decisions = Readonly<Record<string, InboxDecision>>;
 

@@ -1,6 +1,7 @@
 import type { InboxItem } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
-import { decidedLabel, replacedReports, wordsOf } from './inboxItems';
+import { replacedReports } from '../store/waiting';
+import { decidedLabel, wordsOf } from './inboxItems';
 
 test.each([
   ['inbox-hire-1', 'review', 'Hiring: Hire / Decline', 'Hired', 'Not hired', true],

@@ -85,20 +85,3 @@ export function wordsOf({ id, kind }: Kind): ItemWords {
 
 export const decidedLabel = (item: Kind, decision: InboxDecision): string =>
   decision === 'changes' ? 'Changes asked' : wordsOf(item)[decision];
-
-/** The ids of open reports that a newer one on the same task replaces. The newest item comes first. */
-export function replacedReports(
-  newestFirst: readonly InboxItem[],
-  isDecided: (item: InboxItem) => boolean,
-): ReadonlySet<string> {
-  const met = new Set<string>();
-  const replaced = new Set<string>();
-  for (const item of newestFirst) {
-    const { id, kind, agentId, projectId, task } = item;
-    if (kind !== 'report' || !projectId || !task || isDecided(item)) continue;
-    const key = [agentId, projectId, task.title].join('\0');
-    if (met.has(key)) replaced.add(id);
-    met.add(key);
-  }
-  return replaced;
-}

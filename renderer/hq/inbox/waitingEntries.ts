@@ -8,8 +8,8 @@ import {
   type StaffAgent,
 } from '@brenvik/shared-types';
 import { hqActions } from '../store/hqActions';
-import { ticketOfItem, userSpokeLast, waitingItemProject } from '../store/waiting';
-import { replacedReports, wordsOf } from './inboxItems';
+import { replacedReports, ticketOfItem, userSpokeLast, waitingItemProject } from '../store/waiting';
+import { wordsOf } from './inboxItems';
 
 /** Something that waits for the user: an inbox item, an agent who has answered, or a ticket that stopped by itself. */
 export type WaitingEntry = {

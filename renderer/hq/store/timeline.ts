@@ -7,6 +7,7 @@ import {
 } from '@brenvik/shared-types';
 import { lastOf } from '@brenvik/shared-types/growing-list';
 import { getHqState, type HqState, withEvents } from './hqState';
+import { replacedReports } from './waiting';
 
 /** Room after the last event, so that the cursor can stand behind it. */
 const END_MARGIN_MS = 1500;
@@ -76,13 +77,14 @@ const crewOf = remembered(
 
 type Decisions = Readonly<Record<string, InboxDecision>>;
 const mergedDecisions = remembered((known: Decisions, own: Decisions) => ({ ...known, ...own }));
-const countPending = remembered(
-  (inbox: OfficeState['inbox'], decisions: Decisions) =>
-    inbox.filter(({ id }) => !decisions[id]).length,
-);
+const countPending = remembered((inbox: OfficeState['inbox'], decisions: Decisions) => {
+  const replaced = replacedReports(inbox.toReversed(), ({ id }) => id in decisions);
+  return inbox.filter(({ id }) => !(id in decisions) && !replaced.has(id)).length;
+});
 
 /** The company as the screens show it: at the cursor, with the user's newest decisions. */
 export interface HqReading extends HqState {
+  /** The inbox items that wait for the user. */
   readonly pendingInbox: number;
   /** The end of the timeline. */
   readonly end: number;
