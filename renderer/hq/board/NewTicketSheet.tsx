@@ -8,9 +8,9 @@ import { Keys } from '../../app/controls/Keys';
 import { Select } from '../../app/controls/Select';
 import { TextArea } from '../../app/controls/TextArea';
 import { TextField } from '../../app/controls/TextField';
-import { ChoiceGroup } from '../controls/ChoiceGroup';
 import { HqDialog } from '../controls/HqDialog';
 import { MiniAvatar } from '../controls/MiniAvatar';
+import { PersonChoice } from '../controls/PersonChoice';
 import { hqActions } from '../store/hqActions';
 import './NewTicketSheet.css';
 import { choicesFor, emptyDraft, newTicketOf, type TicketDraft } from './newTicket';
@@ -128,24 +128,11 @@ export function NewTicketSheet({
             {draft.urgent ? 'Urgent' : 'Normal'}
           </Chip>
           {isRoom && doers.length > 0 && (
-            <ChoiceGroup
-              radio
+            <PersonChoice
               label="Who does it"
-              className="new-ticket-doers"
+              people={doers}
               value={choices.builder?.id}
               onChange={(builder) => change({ builder })}
-              choices={doers.map((agent) => ({
-                value: agent.id,
-                content: (
-                  <>
-                    <MiniAvatar agent={agent} size="sm" /> {agent.name}
-                  </>
-                ),
-                button: {
-                  className: 'chip',
-                  title: [agent.name, agent.skill || knownFor(agent)].filter(Boolean).join(' · '),
-                },
-              }))}
             />
           )}
           {!isRoom && doers.length > 0 && (

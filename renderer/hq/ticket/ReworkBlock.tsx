@@ -1,10 +1,9 @@
 import type { OfficeTicket, StaffAgent } from '@brenvik/shared-types';
-import { type KeyboardEvent, useId, useState } from 'react';
-import { focusByArrow } from '../../app/controls/arrows';
+import { useState } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Chip } from '../../app/controls/Chip';
 import { TextArea } from '../../app/controls/TextArea';
-import { MiniAvatar } from '../controls/MiniAvatar';
+import { PersonChoice } from '../controls/PersonChoice';
 import { hqActions } from '../store/hqActions';
 import './ReworkBlock.css';
 
@@ -23,7 +22,6 @@ const canRework = ({ position }: StaffAgent, space: boolean) =>
 
 /** Sends a ticket back to one person of the team: as a change of what waits for the user, or as new work. */
 export function ReworkBlock({ ticket, team, space = false }: ReworkBlockProps) {
-  const headingId = useId();
   const candidates = team.filter((agent) => canRework(agent, space));
   const [chosenId, setChosenId] = useState(ticket.assignee);
   const [text, setText] = useState('');
@@ -56,13 +54,9 @@ export function ReworkBlock({ ticket, team, space = false }: ReworkBlockProps) {
     // The company's error line says why a change was refused.
     else if ('error' in answer) setError(answer.error);
   }
-  function moveChoice(event: KeyboardEvent<HTMLElement>) {
-    const next = focusByArrow(event, candidates.indexOf(chosen as StaffAgent), candidates.length);
-    if (next !== undefined) setChosenId(candidates[next]?.id);
-  }
   return (
     <section className="rework" aria-label="Send back to work">
-      <h3 id={headingId} className="ticket-heading">
+      <h3 className="ticket-heading">
         {isChange ? 'Ask for a change' : 'Send back to work'}
         {isSent && (
           <Chip tone="success" role="status">
@@ -70,25 +64,12 @@ export function ReworkBlock({ ticket, team, space = false }: ReworkBlockProps) {
           </Chip>
         )}
       </h3>
-      <div role="radiogroup" aria-label="Who takes it" className="rework-people">
-        {candidates.map((agent) => (
-          // biome-ignore lint/a11y/useSemanticElements: an avatar and a name, pressed as one
-          <button
-            key={agent.id}
-            type="button"
-            role="radio"
-            className="chip"
-            aria-checked={agent === chosen}
-            tabIndex={agent === chosen ? 0 : -1}
-            title={[agent.name, agent.specialties?.join(', ')].filter(Boolean).join(' · ')}
-            onKeyDown={moveChoice}
-            onClick={() => setChosenId(agent.id)}
-          >
-            <MiniAvatar agent={agent} size="sm" />
-            {agent.name}
-          </button>
-        ))}
-      </div>
+      <PersonChoice
+        label="Who takes it"
+        people={candidates}
+        value={chosen.id}
+        onChange={setChosenId}
+      />
       <TextArea
         label={isChange ? 'What should change' : 'What they should do'}
         labelHidden
