@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { isCompactLayout } from '../../app/compactLayout';
 import { useWindowKeys } from '../../app/pageKeys';
 import { isTypeToFocusKey } from '../controls/chatCommands';
 import { useSending } from '../controls/useSending';
@@ -27,7 +28,8 @@ export function useComposer({ isOnTop, tab, send }: ComposerOptions) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is a reason to write as well
   useEffect(() => {
-    if (!isOnTop) return;
+    // On a phone, the keyboard on the screen would cover the conversation.
+    if (!isOnTop || isCompactLayout()) return;
     const timer = setTimeout(() => {
       // The arrows go from tab to tab, and must not end in the field.
       if (!document.activeElement?.matches('[role="tab"]:focus-visible')) focus();
