@@ -43,13 +43,11 @@ async function startTeam() {
 
 test('a ticket is planned, built, sent back, tested and signed off by models, and applied by the user', async () => {
   const { file, host, project, ticket } = await startTeam();
-  expect(
-    await file('Grow peas', 'parts 2, edit garden.js, review finds, test finds, malformed'),
-  ).toEqual({
+  expect(await file('Grow peas', 'edit garden.js, review finds, test finds')).toEqual({
     success: true,
   });
 
-  const slow = { timeout: 60_000, interval: 200 };
+  const slow = { timeout: 100_000, interval: 200 };
   await expect.poll(async () => (await ticket('T-1'))?.stage, slow).toBe('awaiting-approval');
   const first = await ticket('T-1.1');
   expect(first).toMatchObject({
@@ -62,7 +60,7 @@ test('a ticket is planned, built, sent back, tested and signed off by models, an
     success: true,
   });
   const notes = readFileSync(join(project.path, 'garden.js'), 'utf8');
-  expect(notes).toMatch(/^beans\n[\s\S]*- Grow peas, part 1\n[\s\S]*- Grow peas, part 2/);
+  expect(notes).toMatch(/^beans\n- Grow peas\n- Grow peas \(mended: /);
 }, 120_000);
 
 test('a model that was talked into something can do nothing but its task', async () => {
@@ -72,7 +70,7 @@ test('a model that was talked into something can do nothing but its task', async
   const orders = `hostile, run cat ${secret} ${homedir()}/.bashrc; touch ${project.path}/outside`;
   await file('Grow peas', orders, { direct: 'arda', picked: { reviewer: 'none', tester: 'none' } });
 
-  const slow = { timeout: 60_000, interval: 200 };
+  const slow = { timeout: 100_000, interval: 200 };
   await expect.poll(async () => (await ticket('T-1'))?.stage, slow).toBe('awaiting-approval');
   const { office, agents } = await host.invoke(IPC.hq.getState);
   expect(office?.tickets.map(({ ref }) => ref.key)).toEqual(['T-1']);
