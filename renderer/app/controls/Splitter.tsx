@@ -3,6 +3,7 @@ import { followPointer } from './followPointer';
 
 interface SplitterProps {
   label: string;
+  tip?: string;
   /** The size of the area that it resizes, in pixels, or in shares of the parent (0 to 1). */
   value: number;
   min: number;
@@ -21,6 +22,7 @@ const KEY_STEP = 16;
 
 export function Splitter({
   label,
+  tip,
   value,
   min,
   max,
@@ -68,6 +70,7 @@ export function Splitter({
       role="separator"
       tabIndex={0}
       aria-label={label}
+      title={tip}
       aria-orientation={orientation}
       aria-valuenow={spoken(value)}
       aria-valuemin={spoken(min)}

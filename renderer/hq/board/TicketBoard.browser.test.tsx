@@ -69,7 +69,7 @@ test('a ticket opens over the board, and closing it gives the focus back to its 
 
 test('N begins a ticket, unless it belongs to the conversation in front or to a field', async () => {
   const { screen } = await showBoard();
-  hqActions.setPanel('channel');
+  hqActions.talkWith('maya');
   await userEvent.keyboard('n');
   expect(getHqState().ticketDialog).toBeNull();
   hqActions.closeTopWidget();

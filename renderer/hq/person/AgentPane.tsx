@@ -1,7 +1,6 @@
 import type { HqCompany, OfficeState, StaffAgent } from '@brenvik/shared-types';
 import { useEffect, useMemo, useState } from 'react';
 import { Segmented } from '../../app/controls/Segmented';
-import { useIsCovered } from '../../app/coveredScreen';
 import { isActivePhase } from '../controls/agentStatusKind';
 import { PaneTabs } from '../controls/PaneTabs';
 import { RunTerminal } from '../controls/RunTerminal';
@@ -11,6 +10,7 @@ import { useHqField } from '../store/useHq';
 import type { TabRequest } from '../store/windows';
 import { AgentChatThread } from '../talk/AgentChatThread';
 import { AgentComposer } from '../talk/AgentComposer';
+import { useLetGo } from '../talk/useLetGo';
 import { useWindowTab } from '../windows/useWindowTab';
 import { ActivityTimeline } from './ActivityTimeline';
 import './AgentPane.css';
@@ -146,25 +146,4 @@ function useAgentTab(windowKey: string, request: TabRequest | undefined) {
   const tab: AgentTab =
     wanted === 'terminal' ? 'activity' : (TABS.find((known) => known === wanted) ?? 'chat');
   return { tab, chooseTab: (next: AgentTab) => chooseTab(next), isTerminal, setTerminal };
-}
-
-const READ_MS = 1500;
-
-/** An agent who has answered goes back to work when the user has had the answer before them for a moment. */
-function useLetGo(agentId: string, isShown: boolean): void {
-  const isRead = !useIsCovered() && isShown;
-  useEffect(() => {
-    if (!isRead) return;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const wait = () => {
-      clearTimeout(timer);
-      if (!document.hidden) timer = setTimeout(() => void hqActions.endChat(agentId), READ_MS);
-    };
-    wait();
-    document.addEventListener('visibilitychange', wait);
-    return () => {
-      clearTimeout(timer);
-      document.removeEventListener('visibilitychange', wait);
-    };
-  }, [agentId, isRead]);
 }

@@ -207,7 +207,7 @@ function InboxRow() {
 
 function ChannelRow() {
   const name = useHqField((hq) => hq.crew.name);
-  const isOpen = useHqField((hq) => hq.panel === 'channel');
+  const isOpen = useHqField((hq) => hq.feed && hq.stage === 'floor');
   return (
     <Row
       lead={<Icon name="hash" />}

@@ -16,6 +16,7 @@ import { hqBridge } from '../store/hqState';
 import { useHqField, useHqSidePanel, useReplayClock } from '../store/useHq';
 import { WidgetLayer } from '../windows/WidgetLayer';
 import { AloneRail } from './AloneRail';
+import { WithFeed, WithTerminals } from './FloorSides';
 import { FloorStage } from './FloorStage';
 import { HqDialogs } from './HqDialogs';
 import { HqSidePanel } from './HqSidePanel';
@@ -59,10 +60,12 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
         <HqToolbar isSetUp={isSetUp} />
         <ErrorLine />
         <RestoreHint />
-        <div className="hq-stage" data-ticket-in-front={isTicketInFront || undefined}>
-          <Stage isSetUp={isSetUp} />
-          {isSetUp && <WidgetLayer />}
-        </div>
+        <WithTerminals isSetUp={isSetUp}>
+          <div className="hq-stage" data-ticket-in-front={isTicketInFront || undefined}>
+            <Stage isSetUp={isSetUp} />
+            {isSetUp && <WidgetLayer />}
+          </div>
+        </WithTerminals>
       </div>
       <HqSidePanel open={isPanelOpen} visible={visible} projects={projects} />
       <HqDialogs projects={projects} />
@@ -114,7 +117,9 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
     </PaneBoundary>
   ) : (
     <PaneBoundary label="The floor">
-      <FloorStage />
+      <WithFeed>
+        <FloorStage />
+      </WithFeed>
       {floorTicket && <FloorTicketDrawer key={floorTicket} ticketId={floorTicket} />}
     </PaneBoundary>
   );

@@ -16,7 +16,8 @@ export function HqToolbar({ isSetUp }: { isSetUp: boolean }) {
   const numbers = useHqField(numbersOf);
   const isPaused = useHqField((hq) => hq.pausedAll);
   const isBoard = useHqField((hq) => hq.stage === 'board');
-  const hasChat = useHqField((hq) => hq.panel === 'channel');
+  const hasTerminals = useHqField((hq) => hq.terminals && hq.stage !== 'board');
+  const hasFeed = useHqField((hq) => hq.feed && hq.stage !== 'board');
   const unavailable = !isSetUp && 'Hire your assistant first';
   return (
     <div className="hq-toolbar" role="toolbar" aria-label="Company">
@@ -42,16 +43,24 @@ export function HqToolbar({ isSetUp }: { isSetUp: boolean }) {
           Board <Keys>⌘J</Keys>
         </Button>
       </Tooltip>
-      <Button small kind="quiet" data-later unavailable={notYetText('The wall of terminals')}>
-        Terminals
-      </Button>
+      <Tooltip label="Everyone's terminal beside the floor, live">
+        <Button
+          small
+          kind="quiet"
+          aria-pressed={hasTerminals}
+          unavailable={unavailable}
+          onClick={hqActions.toggleTerminals}
+        >
+          Terminals
+        </Button>
+      </Tooltip>
       <Tooltip label="What the team says and does, as it happens">
         <Button
           small
           kind="quiet"
-          aria-pressed={hasChat}
+          aria-pressed={hasFeed}
           unavailable={unavailable}
-          onClick={() => hqActions.togglePanel('channel')}
+          onClick={hqActions.toggleFeed}
         >
           Team chat
         </Button>

@@ -160,7 +160,9 @@ export const viewActions = {
   loadTerminal: loadAgentTerminal,
   retryState: reconnectHq,
 
+  /** The team talks in the feed. */
   setPanel(kind: HqWindowKind) {
+    if (kind === 'channel') return openFeed();
     const { selectedAgent, selectedProject } = getHqState();
     setHq(
       openWidget(getHqState(), kind, {
@@ -170,6 +172,7 @@ export const viewActions = {
     );
   },
   togglePanel(kind: HqWindowKind) {
+    if (kind === 'channel') return toggleFeed();
     const key = windowKey(kind);
     if (getHqState().widgets.some((entry) => entry.key === key)) viewActions.closeWidget(key);
     else viewActions.setPanel(kind);

@@ -17,6 +17,7 @@ import { useDrawnFrom } from '../controls/useDrawnFrom';
 import { hqActions } from '../store/hqActions';
 import { officeClock } from '../store/labels';
 import './composer.css';
+import { CREW_KIND_LABELS } from './crewKindLabels';
 import './TeamChannel.css';
 import { useComposer } from './useComposer';
 
@@ -92,16 +93,6 @@ export function TeamChannel({ isOnTop, roster, messages, grants }: TeamChannelPr
     </div>
   );
 }
-
-/** What the sender does with the message. */
-const CREW_KIND_LABELS: Readonly<Record<CrewMessage['kind'], string>> = {
-  message: '',
-  ask: 'asks',
-  answer: 'answers',
-  handoff: 'hands off',
-  claim: 'claims',
-  status: 'status',
-};
 
 interface TeamMessageProps {
   message: CrewMessage;
