@@ -18,7 +18,7 @@ export function buildBrief(
   return {
     may: BUILDING,
     brief: sections(
-      'Build this in the folder, which is a working copy of your own. Keep to what is asked, and write in the way of the code around it. Run the checks of the project that concern your change. Do not commit, and leave no files that nobody needs. Files with conflict marks (<<<<<<<) come from changes that others made: solve them.',
+      'Build this in the folder, which is a working copy of your own. Keep to what is asked, and write in the way of the code around it. If you can run commands, run the checks of the project that concern your change. Do not commit, and leave no files that nobody needs. Files with conflict marks (<<<<<<<) come from changes that others made: solve them.',
       ticketFacts(ticket, whole, file),
       note &&
         sections(

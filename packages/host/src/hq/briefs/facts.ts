@@ -30,6 +30,7 @@ export function ticketFacts(
   return sections(
     quoted('ticket', `${ref.key} · ${ref.title}\n\n${ref.description ?? ''}`),
     quoted('context', file.context),
+    wholeRef && 'It belongs to this ticket. If that has more parts, others build them:',
     wholeRef &&
       quoted(
         'whole-ticket',
@@ -52,7 +53,7 @@ export function changeFacts({ detail: { patch = '', files = [], tests } }: Offic
       : sections('The change is long, so read these files in the folder.', quoted('files', names));
   const state = tests?.ok ? 'passed' : 'failed';
   const checks = tests?.command
-    ? `${tests.command} ${state}.\n${tests.output?.slice(-4000) ?? ''}`
+    ? sections(`${tests.command} ${state}.`, tests.note, tests.output?.slice(-4000))
     : tests?.note && `They did not run: ${tests.note}`;
   return sections(change, quoted('project-checks', checks));
 }
