@@ -3,23 +3,55 @@ import type { AgentAppearance, StaffAgent } from '@brenvik/shared-types';
 /** The part of a look that a colour row changes. */
 export type LookColor = 'hair' | 'skin' | 'top';
 
-interface CharacterPreset {
+export interface CharacterPreset {
   readonly id: string;
   /** The name of its 3D model. Older looks have it in place of the id. */
   readonly base: string;
   /** What the figure wears and looks like as long as the user has chosen no colour. */
   readonly colors: Readonly<Record<LookColor, string>>;
+  readonly face: {
+    readonly eyes: string;
+    /** How far the corners of the mouth rise. */
+    readonly smile: number;
+    /** Heavier lashes, finer brows and lips of their own colour. */
+    readonly isFemale?: boolean;
+    readonly hasBeard?: boolean;
+  };
 }
 
 export const CHARACTER_PRESETS: readonly CharacterPreset[] = [
-  { id: 'f1', base: 'female-d', colors: { hair: '#3b2a21', skin: '#e8b892', top: '#34507a' } },
-  { id: 'f2', base: 'female-f', colors: { hair: '#5a2e22', skin: '#f3d2b7', top: '#5f7466' } },
-  { id: 'f3', base: 'female-e', colors: { hair: '#1f1c1b', skin: '#b97a52', top: '#7a3a40' } },
-  { id: 'f4', base: 'female-b', colors: { hair: '#b8925c', skin: '#f3d2b7', top: '#a8873f' } },
-  { id: 'm1', base: 'male-d', colors: { hair: '#5e3b26', skin: '#e8b892', top: '#3a3d42' } },
-  { id: 'm2', base: 'male-a', colors: { hair: '#1f1c1b', skin: '#8d5a3b', top: '#3d6b5a' } },
-  { id: 'm3', base: 'male-b', colors: { hair: '#6b4a35', skin: '#d49a72', top: '#8f4e3a' } },
-  { id: 'm4', base: 'male-f', colors: { hair: '#5e3b26', skin: '#f0caa8', top: '#34507a' } },
+  {
+    ...{ id: 'f1', base: 'female-d', colors: { hair: '#3b2a21', skin: '#e8b892', top: '#34507a' } },
+    face: { eyes: '#5a3a22', smile: 0.6, isFemale: true },
+  },
+  {
+    ...{ id: 'f2', base: 'female-f', colors: { hair: '#5a2e22', skin: '#f3d2b7', top: '#5f7466' } },
+    face: { eyes: '#4f6b4a', smile: 0.4, isFemale: true },
+  },
+  {
+    ...{ id: 'f3', base: 'female-e', colors: { hair: '#1f1c1b', skin: '#b97a52', top: '#7a3a40' } },
+    face: { eyes: '#3a2618', smile: 0.7, isFemale: true },
+  },
+  {
+    ...{ id: 'f4', base: 'female-b', colors: { hair: '#b8925c', skin: '#f3d2b7', top: '#a8873f' } },
+    face: { eyes: '#4a6a8a', smile: 0.5, isFemale: true },
+  },
+  {
+    ...{ id: 'm1', base: 'male-d', colors: { hair: '#5e3b26', skin: '#e8b892', top: '#3a3d42' } },
+    face: { eyes: '#4a3020', smile: 0.3 },
+  },
+  {
+    ...{ id: 'm2', base: 'male-a', colors: { hair: '#1f1c1b', skin: '#8d5a3b', top: '#3d6b5a' } },
+    face: { eyes: '#2e1f16', smile: 0.5 },
+  },
+  {
+    ...{ id: 'm3', base: 'male-b', colors: { hair: '#6b4a35', skin: '#d49a72', top: '#8f4e3a' } },
+    face: { eyes: '#4a3020', smile: 0.4, hasBeard: true },
+  },
+  {
+    ...{ id: 'm4', base: 'male-f', colors: { hair: '#5e3b26', skin: '#f0caa8', top: '#34507a' } },
+    face: { eyes: '#4a6a8a', smile: 0.5 },
+  },
 ];
 
 export const CHARACTER_IDS = CHARACTER_PRESETS.map(({ id }) => id);

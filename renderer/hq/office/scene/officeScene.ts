@@ -291,7 +291,7 @@ export function createOfficeScene(
   }
 
   async function placePeople() {
-    if (!plan || !inputs) return;
+    if (!plan || !inputs || isDisposed) return;
     const entries = [...areas];
     const floor: PeopledFloor = {
       ...{ plan, ...inputs, settings, isStill: isStill() },
@@ -309,8 +309,12 @@ export function createOfficeScene(
     inputs = { company, roster, presence };
     const next = planOffice(company, roster, settings.theme);
     loop.kick();
+    return queue(() => rebuild(next));
+  }
+  /** One change of the floor after the other. */
+  function queue(work: () => Promise<void>): Promise<void> {
     building = building
-      .then(() => rebuild(next))
+      .then(work)
       .catch((error) => console.warn('[hq] could not build the floor', error))
       .then(() => {
         isShadowOld = true;
@@ -390,7 +394,7 @@ export function createOfficeScene(
       loop.kick();
       if (hasNewFinish && inputs) {
         void update(inputs.company, inputs.roster, inputs.presence);
-      } else if (isBuilt) void placePeople();
+      } else if (isBuilt) void queue(placePeople);
     },
     /** The loop stops while the floor is hidden. */
     setActive: loop.setActive,
