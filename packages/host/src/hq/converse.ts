@@ -193,7 +193,7 @@ export function createConverse(
       const request = conversation.messages.at(-1)?.content ?? '';
       const [access, known] = await Promise.all([
         providerAccess(stateDir, providerId, modelId),
-        projectPath && memory({ sessionId: runId, projectPath, providerId, request }),
+        projectPath && memory({ sessionId: stepOf(runId), projectPath, providerId, request }),
       ]);
       const company = log.record('company') ?? EMPTY_COMPANY;
       const { perRunUsd = 0 } = agent.budget;

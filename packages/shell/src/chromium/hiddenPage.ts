@@ -70,7 +70,10 @@ export async function openHiddenPage(pipe: Pipe) {
   page.on(
     'Log.entryAdded',
     ({ entry }: { entry: { level: string; text: string; url?: string } }) => {
-      if (entry.level === 'error') note([entry.text, entry.url].filter(Boolean).join(' '));
+      // Browsers ask for it by themselves.
+      const isIcon = entry.url?.endsWith('/favicon.ico');
+      if (entry.level === 'error' && !isIcon)
+        note([entry.text, entry.url].filter(Boolean).join(' '));
     },
   );
   page.on(
@@ -179,13 +182,15 @@ export async function openHiddenPage(pipe: Pipe) {
     /** The page as a screen reader tells it, one thing a line. */
     async look(): Promise<string> {
       const lines: string[] = [];
+      let last = '';
       for (const { role, name, value, properties = [] } of await nodes()) {
         const kind = role?.value ?? '';
         const text = name?.value?.replace(/\s+/g, ' ').trim() ?? '';
         const isControl = CONTROLS.test(kind);
         if (!isControl && !/^(heading|StaticText|image|alert|status|dialog)$/.test(kind)) continue;
         // The text of a heading or control stands in its name already.
-        if (!isControl && (!text || lines.at(-1)?.endsWith(`] ${text}`))) continue;
+        if (!isControl && (!text || text === last)) continue;
+        last = kind === 'StaticText' ? '' : text;
         const states = properties.flatMap(({ name: state, value: { value: is } }) =>
           STATES.includes(state) && is && is !== 'false' ? [state] : [],
         );
