@@ -5,7 +5,7 @@ import type {
   ProjectGrant,
   StaffAgent,
 } from '@brenvik/shared-types';
-import { useEffect, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Chip } from '../../app/controls/Chip';
 import { Counts } from '../../app/controls/Counts';
@@ -57,8 +57,16 @@ export function InboxItemPage(props: InboxItemPageProps) {
     if (isFocusLost()) title.current?.focus({ preventScroll: true });
   }, [decision]);
 
+  /** Out of a field first, then back to the list. Only there it closes the window. */
+  function leave(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    event.preventDefault();
+    if (event.target instanceof HTMLTextAreaElement) title.current?.focus({ preventScroll: true });
+    else onBack();
+  }
+
   return (
-    <article className="inbox-item" aria-label={item.title}>
+    <article className="inbox-item" aria-label={item.title} onKeyDown={leave}>
       <Button kind="quiet" small icon="left" className="inbox-back" onClick={onBack}>
         Inbox
       </Button>

@@ -121,3 +121,34 @@ test('of a long change among 500 items only the lines near those in sight are dr
     })
     .not.toBeNull();
 });
+
+test('a finished file is copied into a folder of the user, and the working files stay folded', async () => {
+  const { fake } = await startExampleCompany({
+    answers: { 'hq.saveToFolder': failure('The disk is full.') },
+  });
+  const page = await render(<Inbox />);
+  await page.getByRole('button', { name: /What the ferry survey says/ }).click();
+  const files = page.getByRole('region', { name: 'Files made' });
+  await expect.element(files.getByText('ferry-survey.md')).toBeVisible();
+  expect(files.getByText('answers.csv').query()).toBeNull();
+
+  const save = files.getByRole('button', { name: 'Save to survey' });
+  await save.click();
+  await expect.poll(() => getHqState().liveError).toBe('The disk is full.');
+  fake.answer('hq.saveToFolder', { success: true, path: '/home/robin/survey/ferry-survey.md' });
+  await save.click();
+  await files.getByRole('button', { name: 'Saved to survey' }).click();
+  expect(fake.callsOf('shell.revealItem')).toEqual([['/home/robin/survey/ferry-survey.md']]);
+});
+
+test('Escape leaves the reply first, with its text, and then the item', async () => {
+  await startExampleCompany();
+  const page = await render(<Inbox />);
+  await page.getByRole('button', { name: /Ideas from this week/ }).click();
+  const reply = page.getByRole('textbox', { name: 'Reply' });
+  await reply.fill('Show the wind');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(reply).toHaveValue('Show the wind');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('button', { name: /Ideas from this week/ })).toHaveFocus();
+});
