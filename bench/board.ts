@@ -29,7 +29,8 @@ export const measure = () =>
         EVENTS_PER_SECOND,
         10,
       ] as const);
-      const longest = Math.max(...frames);
+      // Three pictures of a screen with 60 a second take 50 ms, give or take a little.
+      const longest = Math.round(Math.max(...frames));
       return [
         {
           name: `board of ${TICKETS} tickets, opened`,
