@@ -1,6 +1,7 @@
 import type { AgentAppearance } from '@brenvik/shared-types';
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useEffect, useState } from 'react';
 import { initials } from '../store/labels';
+import { hasFigures } from './hasFigures';
 import { LookSketch } from './LookSketch';
 import './AgentPortrait.css';
 
@@ -9,17 +10,46 @@ interface AgentPortraitProps {
   appearance: AgentAppearance;
   /** The agent's name. Their initials come from it. */
   alt: string;
-  /** The agent's colour. Without one the portrait shows the look itself. */
+  /** The agent's colour, behind the picture. Without one there is no ground. */
   hue?: number;
 }
 
 /** A face in a list or a profile, 34 px wide unless `--portrait` says otherwise. */
-export const AgentPortrait = ({ appearance, alt, hue }: AgentPortraitProps) => (
-  <span
-    className={hue === undefined ? 'agent-portrait' : 'agent-portrait avatar'}
-    style={{ '--hue': hue } as CSSProperties}
-    {...(alt ? { role: 'img', 'aria-label': alt } : { 'aria-hidden': true })}
-  >
-    {hue === undefined ? <LookSketch look={appearance} /> : initials(alt)}
-  </span>
-);
+export function AgentPortrait({ appearance, alt, hue }: AgentPortraitProps) {
+  const portrait = usePortrait(appearance);
+  const sketch = hue === undefined ? <LookSketch look={appearance} /> : initials(alt);
+  return (
+    <span
+      className={hue === undefined ? 'agent-portrait' : 'agent-portrait avatar'}
+      style={{ '--hue': hue } as CSSProperties}
+      {...(alt ? { role: 'img', 'aria-label': alt } : { 'aria-hidden': true })}
+    >
+      {portrait === 'none' ? sketch : portrait && <img src={portrait} alt="" draggable={false} />}
+    </span>
+  );
+}
+
+/** The address of a look's picture, which is being drawn at first. There is none on a machine without 3D. */
+function usePortrait(look: AgentAppearance): string | 'none' | undefined {
+  const name = JSON.stringify(look);
+  const [drawn, setDrawn] = useState<{ readonly name: string; readonly picture: string }>();
+
+  useEffect(() => {
+    if (!hasFigures()) return;
+    const visit = new AbortController();
+    // The 3D library is loaded with the first figure.
+    import('../office/people/portraits')
+      .then(({ renderPortrait }) => renderPortrait(JSON.parse(name)))
+      .catch((error) => {
+        console.warn('[hq] a portrait could not be drawn', error);
+        return 'none';
+      })
+      .then((picture) => {
+        if (!visit.signal.aborted) setDrawn({ name, picture });
+      });
+    return () => visit.abort();
+  }, [name]);
+
+  if (!hasFigures()) return 'none';
+  return drawn?.name === name ? drawn.picture : undefined;
+}

@@ -1,9 +1,11 @@
 import type { AgentAppearance } from '@brenvik/shared-types';
 import { type ReactNode, useState } from 'react';
 import { Segmented } from '../../app/controls/Segmented';
-import { AgentPortrait } from '../controls/AgentPortrait';
+import { hasFigures } from '../controls/hasFigures';
+import { LookSketch } from '../controls/LookSketch';
 import { AccessoryChoice, CharacterChoice } from './LookChoices';
 import './LookStudio.css';
+import { StudioStand } from './StudioStand';
 import { StudioSteps } from './StudioSteps';
 
 export interface StudioTab {
@@ -37,10 +39,7 @@ export function LookStudio(props: LookStudioProps) {
   return (
     <div className="look-studio">
       <div className="look-stand">
-        <AgentPortrait appearance={value} alt="" />
-        <p className="faint">
-          Their figure comes with the 3D floor; what you choose here is kept for it.
-        </p>
+        {hasFigures() ? <StudioStand appearance={value} /> : <LookSketch look={value} />}
       </div>
       {steps ? (
         <StudioSteps
