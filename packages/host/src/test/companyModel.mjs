@@ -27,6 +27,11 @@ const textOf = (content) =>
 
 /** The interfaces of the makers differ in how tools answer. */
 function messagesOf(body) {
+  if (body.input)
+    return body.input.map(({ type, role = '', content, output }) => {
+      if (/output$/.test(type)) return { role: 'tool', text: textOf(output) };
+      return { role: type === 'message' ? role : 'assistant', text: textOf(content) };
+    });
   return (body.messages ?? []).flatMap(({ role, content }) => {
     if (!Array.isArray(content)) return [{ role, text: content ?? '' }];
     const results = content.filter(({ type }) => type === 'tool_result');
@@ -179,8 +184,19 @@ function recordFor(role, { words, brief, title }) {
   }
 }
 
+/** Codex has one tool, which runs a script. */
+const codexCalls = {
+  read: (path) => codexCalls.run(`cat -n ${path}`),
+  write: (path, content) => codexCalls.run(`cat > ${path} <<'END'\n${content}END`),
+  run(cmd) {
+    const script = `const r = await tools.exec_command(${JSON.stringify({ cmd })}); text(r.output ?? r);`;
+    return { name: 'exec', input: script };
+  },
+};
+
 /** Claude Code wants whole paths, and has other names for the fields. */
 function callsFor(body) {
+  if (body.input) return codexCalls;
   const isClaude = body.tools.some((tool) => tool.input_schema);
   const [, folder = ''] = /(?:[Ww]orking directory|cwd): *(\S+)/.exec(JSON.stringify(body)) ?? [];
   const at = (path) => `${folder.replace(/[\\"].*$/, '')}/${path}`;
@@ -227,7 +243,7 @@ function stepsFor(body, { words, title, brief }) {
 export function answerCompany(body) {
   const messages = messagesOf(body);
   const first = messages.findIndex(({ text }) => text.includes('End with one JSON record'));
-  if (first < 0 || !(body.tools?.length > 0)) return undefined;
+  if (first < 0 || !(body.input || body.tools?.length > 0)) return undefined;
   const brief = messages[first].text;
   const [role = 'reply'] = ROLES.find(([, beginning]) => brief.includes(beginning)) ?? [];
   const words = marked(brief, 'ticket');
