@@ -102,7 +102,6 @@ export function createConverse(
       conversation = { ...conversation, messages: [...conversation.messages, message] };
     }
 
-    tell({ k: 'start', text: task.reason });
     if (!isKnown) await task.prepare?.();
     const knowledge = isOutsider
       ? []
@@ -120,6 +119,8 @@ export function createConverse(
           })
         : undefined;
     let end: RunLogLine['text'] | undefined;
+    let tried: AgentAnswer['tried'];
+    tell({ k: 'start', text: task.reason });
     try {
       const opened = await app?.start();
       if (isKnown) {
@@ -140,13 +141,16 @@ export function createConverse(
       const outcome = await exchange();
       if ('failure' in outcome) end = outcome.failure.error || 'Stopped';
       else if ('problem' in outcome) end = outcome.problem;
-      else if (app) return { answer: { ...outcome.answer, tried: await app.end() } };
+      else if (app) {
+        tried = await app.end();
+        return { answer: { ...outcome.answer, tried } };
+      }
       return outcome;
     } catch (error) {
       end = 'Stopped';
       throw error;
     } finally {
-      await app?.end();
+      if (!tried) await app?.end();
       tell(end ? { k: 'end', text: end, error: true } : { k: 'end', text: 'Done' });
     }
 

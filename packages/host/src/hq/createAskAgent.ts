@@ -27,6 +27,8 @@ const AWAY_MS: Partial<Record<AgentFailure['errorKind'], number>> = {
 };
 const labelOf = ({ provider, model }: AgentModelRef) => `${provider} · ${model}`;
 const awayName = ({ provider, model }: AgentModelRef) => `away:${provider}/${model}` as const;
+
+/** Goes through the models that can do a task, until one of them has done it. */
 export function createAskAgent(core: HostCore, tools: ConversationTools): AskAgent {
   const { router } = core;
   const { log, runLogs, budgets } = tools;
@@ -131,13 +133,16 @@ export function createAskAgent(core: HostCore, tools: ConversationTools): AskAge
     const awayMs = AWAY_MS[errorKind];
     if (!awayMs) return reason;
     log.write([], recordAs(awayName(model), { until: Date.now() + awayMs, reason }));
-    if (isLimit) void waitForReset(model, reason);
+    if (isLimit)
+      waitForReset(model, reason).catch(() => {
+        // The provider does not tell, or the service has stopped.
+      });
     return reason;
   }
   /** The provider may tell when its limit ends. */
   async function waitForReset(model: AgentModelRef, reason: string): Promise<void> {
     const asked = router.invoke(OWN_REQUEST, IPC.providers.quota, [model.provider]);
-    const { windows = [] } = ((await asked.catch(() => undefined)) ?? {}) as Partial<QuotaInfo>;
+    const { windows = [] } = (await asked) as QuotaInfo;
     const full = windows.filter(({ utilization = 0 }) => utilization >= 1);
     const until = Math.max(...full.map(({ resetsAt = 0 }) => resetsAt));
     if (until > Date.now() && log.record(awayName(model)))
