@@ -5,7 +5,8 @@ import { root, run, together } from './run.mjs';
 
 /**
  * Kills the company's service at random moments, a hundred times or as often as the first argument says, and compares what
- * comes of its tickets with those of a company that was left in peace. `100 3 plain` does it in a project without git.
+ * comes of its tickets with those of a company that was left in peace. `100 3 plain` does it in a project without git, and
+ * `100 3 models` with real agents that ask a scripted model.
  */
 await prepare({ forTests: true });
 const service = join(root, '.cache/company/service.mjs');

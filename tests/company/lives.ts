@@ -13,21 +13,34 @@ import {
   recordOf,
   STARTER_TEAM,
 } from '@brenvik/shared-types';
+import { answerChat } from '../../packages/host/src/test/chatModel.mjs';
+import { startScriptedModel } from '../../packages/host/src/test/scriptedModel.mjs';
 import { killAll, type Service, startedBy, startService } from './service';
 
 /**
  * Companies whose service is killed again and again. Each must come out like one that was left in peace. Arguments: the
- * built service, the number of kills, the number of companies at a time, and "plain" for projects without git.
+ * built service, the number of kills, the number of companies at a time, and "plain" for projects without git or "models"
+ * for real agents, which ask a scripted model.
  */
 const [program = '', kills = '100', atOnce = '3', kind = 'git'] = process.argv.slice(2);
 const isPlain = kind === 'plain';
+const model = kind === 'models' ? await startScriptedModel(answerChat) : undefined;
 const bench = mkdtempSync(join(tmpdir(), 'brenvik-company-'));
 const KILLING_MS = 60_000;
 const TOO_LONG_MS = 400_000;
 const LIMIT_USD = 0.5;
-const TITLES = ['Greet in the morning', 'Count the visitors', 'Paint it red'];
+const VISITORS = model ? 'visitors.js' : 'visitors';
+/** What is asked, with the words that the scripted model knows. */
+const ORDERS = {
+  'Greet in the morning': 'slow, edit text.js, review finds',
+  'Count the visitors': `edit ${VISITORS}, test finds`,
+  'Paint it red': 'edit paint.js, hang',
+};
+const TITLES = Object.keys(ORDERS) as (keyof typeof ORDERS)[];
 /** One developer for each area: with a choice, work would fall on whoever is free. */
-const TEAM = STARTER_TEAM.filter(({ id }) => !/^(kai|noor|taro)$/.test(id));
+const TEAM = STARTER_TEAM.filter(({ id }) => !/^(kai|noor|taro)$/.test(id)).map((agent) =>
+  model ? { ...agent, model: { provider: 'local', model: 'loopback' } } : agent,
+);
 
 type Git = (...args: string[]) => string;
 type Act = (service: Service) => Promise<unknown>;
@@ -45,7 +58,7 @@ function prepareProject(project: string): Git {
   git('config', 'user.email', 'ada@example.com');
   const manifest = { scripts: { test: 'if grep -s "1 visitors" visitors; then exit 1; fi' } };
   writeFileSync(join(project, 'package.json'), JSON.stringify(manifest));
-  writeFileSync(join(project, 'visitors'), '0 visitors\n');
+  writeFileSync(join(project, VISITORS), '0 visitors\n');
   git('add', '--all');
   git('commit', '--quiet', '-m', 'Begin');
   return git;
@@ -69,13 +82,15 @@ function createUser(git: Git, project: string) {
         invoke(IPC.hq.saveCompany, { ...company, grants: [grant], dailyBudgetUsd });
     const hired = TEAM.find(({ id }) => !agents.some((agent) => agent.id === id));
     if (hired) return ({ invoke }) => invoke(IPC.hq.saveAgent, hired);
-    if (!company.dailyBudgetUsd) return save(LIMIT_USD);
+    // The scripted model costs nothing.
+    if (!company.dailyBudgetUsd) return save(model ? 100 : LIMIT_USD);
 
     hasPaused ||= paused;
     if (paused) return ({ invoke }) => invoke(IPC.hq.setPaused, false);
     const missing = TITLES.find((title) => !office.tickets.some(({ ref }) => ref.title === title));
     if (missing) {
-      const ticket = { projectId: project, title: missing, description: '' };
+      const description = model ? ORDERS[missing] : '';
+      const ticket = { projectId: project, title: missing, description };
       return ({ invoke }) => invoke(IPC.hq.createTicket, ticket);
     }
 
@@ -108,9 +123,12 @@ function createUser(git: Git, project: string) {
     const itemId = counter.detail.inboxItemId ?? '';
     if (office.unapplied[itemId])
       return ({ invoke }) =>
-        invoke(IPC.hq.requestChanges, { ticketId: counter.ref.id, sync: true });
+        invoke(IPC.hq.requestChanges, {
+          ticketId: counter.ref.id,
+          ...(model ? { text: `Keep both: edit ${VISITORS}` } : { sync: true }),
+        });
     if (!git('log', '--format=%s').includes('Many visitors')) {
-      writeFileSync(join(project, 'visitors'), 'many visitors\n');
+      writeFileSync(join(project, VISITORS), 'many visitors\n');
       git('commit', '--quiet', '--all', '-m', 'Many visitors');
     }
     return apply(itemId);
@@ -122,7 +140,7 @@ function createUser(git: Git, project: string) {
 function outcomeOf(events: readonly OfficeEvent[], git: Git, stateDir: string, project: string) {
   const stories: Record<string, string[]> = {};
   for (const event of events) {
-    if (event.kind.startsWith('run.') || event.kind === 'duties.changed') continue;
+    if (/^(run\.|duties\.changed|agent\.(updated|learned))/.test(event.kind)) continue;
     const { ts, seq, runId, ...story } = event;
     const record =
       event.kind === 'crew.message'
@@ -196,9 +214,10 @@ async function live(name: string, isDisturbed: boolean) {
   const services = new Set<number | undefined>();
   const began = Date.now();
   let deaths = 0;
+  let isConnected = false;
 
   for (;;) {
-    const service = startService(program, stateDir);
+    const service = startService(program, stateDir, kind);
     services.add(service.process.pid);
     function killWithin(ms: number) {
       if (!isDisturbed || Date.now() - began > KILLING_MS) return;
@@ -211,6 +230,10 @@ async function live(name: string, isDisturbed: boolean) {
     }
     killWithin(4000);
     try {
+      if (model && !isConnected) {
+        await service.invoke('providers:connect', 'local', { url: model.url });
+        isConnected = true;
+      }
       for (;;) {
         const state = await service.invoke(IPC.hq.getState);
         const act = user.next(state);
@@ -276,3 +299,4 @@ if (total.different > 0) {
   process.exit(1);
 }
 rmSync(bench, { recursive: true, force: true });
+process.exit();

@@ -14,9 +14,9 @@ export interface Service {
   readonly ended: Promise<void>;
 }
 
-export function startService(program: string, stateDir: string): Service {
+export function startService(program: string, stateDir: string, kind: string): Service {
   const env = { ...process.env, SHELL: '/bin/sh' };
-  const service = fork(program, [stateDir], { execArgv: [], env });
+  const service = fork(program, [stateDir, kind], { execArgv: [], env });
   const waiting = new Map<number, (answer: unknown) => void>();
   let last = 0;
   const ready = new Promise((resolve) => waiting.set(0, resolve));

@@ -181,9 +181,12 @@ function committed(): string {
 test('a change that no longer fits is brought up to date by the team', async () => {
   const path = committed();
   const { git, commit } = repository(path);
-  const company = startCompany(grantOf(path), (role) =>
-    role === 'developer' ? 'sed -i "/^[<=>]/d" notes.md; echo peas >> notes.md' : undefined,
-  );
+  // Who forgets the marks of the conflict gets the work back.
+  const company = startCompany(grantOf(path), (role, { brief }) => {
+    if (role !== 'developer') return undefined;
+    const solves = brief.includes('Marks of a conflict are left in notes.md.');
+    return solves ? 'sed -i "/^[<=>]/d" notes.md' : 'echo peas >> notes.md';
+  });
   await company.file('Plant peas');
   await company.reaches('T-1', 'awaiting-approval');
   commit({ 'notes.md': 'beans\ncorn\n' });

@@ -4,6 +4,8 @@ import { startAgents } from '../agents/startAgents';
 import { startGit } from '../git/startGit';
 import type { HostCore } from '../hostCore';
 import { startHq } from '../hq/startHq';
+import { startProviders } from '../providers/startProviders';
+import { startState } from '../state/startState';
 import { noDesktop } from './noDesktop';
 import { type Script, scriptedPeople } from './scriptedPeople';
 
@@ -47,11 +49,12 @@ const script: Script = (role, { brief }) => {
 };
 
 process.on('disconnect', () => process.exit());
-const core: HostCore = { ...createHostBus(), desktop: noDesktop, stateDir: process.argv[2] ?? '' };
-startAgents(core);
-startGit(core);
+const [, , stateDir = '', kind] = process.argv;
+const core: HostCore = { ...createHostBus(), desktop: noDesktop, stateDir };
+for (const start of [startState, startAgents, startGit, startProviders]) start(core);
 startHq(core, {
-  people: (log) => scriptedPeople(log, script),
+  // Or real agents, which ask a scripted model.
+  ...(kind !== 'models' && { people: (log) => scriptedPeople(log, script) }),
   engine: { mostDeaths: Number.POSITIVE_INFINITY, retryMs: Array(20).fill(200) },
 });
 

@@ -3,7 +3,7 @@ import { buildBrief } from '../briefs/build';
 import type { Outcome } from '../engine';
 import { changesFiles } from '../rights';
 import { differenceOf, readyTree, startOfPart } from '../workspace/ticketTrees';
-import { commitTree } from '../workspace/workingTrees';
+import { commitTree, unsolvedFiles } from '../workspace/workingTrees';
 import { askTheUser } from './askTheUser';
 import { checkChange, failureOf } from './checkChange';
 import { offer } from './offer';
@@ -45,6 +45,11 @@ export const build: TicketStep = {
         const made = await commitTree(repository, own.folder, `${key} · ${title}`);
         return { start: from.commit, tip: made, reply: answer.reply };
       });
+      const unsolved = await unsolvedFiles(repository, tip);
+      if (unsolved.length > 0) {
+        const note = `Marks of a conflict are left in ${unsolved.join(', ')}.`;
+        return { news: [sendBack(work, 'changes-requested', note)] };
+      }
       const { tests, isFine } = await checkChange(work, trees, start, tip);
       const found = { ...(await differenceOf(repository, start, tip)), tests };
       // An answer in words has nothing that could be reviewed.

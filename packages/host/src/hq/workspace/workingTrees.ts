@@ -120,6 +120,17 @@ export async function takeIn(
   return conflict;
 }
 
+/** Files in which marks of the company's own merges are left. Their names are commits or its branches. */
+export async function unsolvedFiles(
+  { look }: ProjectRepository,
+  commit: string,
+): Promise<readonly string[]> {
+  const marks = '^<<<<<<< ([0-9a-f]{40,64}|refs/heads/hq/.*)$';
+  const args = ['grep', '-z', '--name-only', '--full-name', '-I', '-E', marks, commit, '--'];
+  const found = await look(args, { goodCodes: [0, 1] });
+  return found.split('\0').flatMap((name) => name.slice(commit.length + 1) || []);
+}
+
 /** Takes a finished part into the branch of its ticket. Answers with the files that do not fit. */
 export async function joinBranch(
   repository: ProjectRepository,
