@@ -6,7 +6,7 @@ import { useSending } from '../controls/useSending';
 
 /** The answer to a question for which somebody's work stands still. */
 export function InboxAnswerForm({ itemId }: { itemId: string }) {
-  const { text, setText, isSending, canSend, submit } = useSending((answer) =>
+  const { text, setText, isSending, canSend, submit } = useSending(itemId, (answer) =>
     hqActions.answer(itemId, answer),
   );
   return (

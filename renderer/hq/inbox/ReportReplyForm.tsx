@@ -12,7 +12,7 @@ interface ReportReplyFormProps {
 
 /** More work for whoever wrote the report, or a message where there was no task. */
 export function ReportReplyForm({ report, compact }: ReportReplyFormProps) {
-  const { text, setText, isSending, canSend, submit } = useSending((reply) =>
+  const { text, setText, isSending, canSend, submit } = useSending(report.id, (reply) =>
     hqActions.replyToReport(report, reply),
   );
   const isFollowUp = Boolean(report.projectId && report.task);

@@ -4,6 +4,7 @@ import { Button } from '../../app/controls/Button';
 import { Keys } from '../../app/controls/Keys';
 import { TextArea } from '../../app/controls/TextArea';
 import { EmptyNote } from '../controls/EmptyNote';
+import { useKeptText } from '../controls/useKeptText';
 import { hqActions } from '../store/hqActions';
 import { useHqField } from '../store/useHq';
 import { freeStaff } from './projectFacts';
@@ -17,8 +18,8 @@ interface SendWorkBoxProps {
 /** Gives a project work: to its own team, or to someone who is free in the lounge. */
 export function SendWorkBox({ grant, roster, office }: SendWorkBoxProps) {
   const company = useHqField((hq) => hq.company);
-  const [chosenId, setChosenId] = useState<string>();
-  const [text, setText] = useState('');
+  const [chosenId, setChosenId] = useKeptText(`worker ${grant.projectId}`);
+  const [text, setText] = useKeptText(`work ${grant.projectId}`);
   const [isSending, setSending] = useState(false);
   const { projectId, name, scope, team } = grant;
   const free = freeStaff(grant, company, roster, office);
@@ -45,7 +46,7 @@ export function SendWorkBox({ grant, roster, office }: SendWorkBoxProps) {
     setSending(false);
     if (!answer.success) return;
     setText('');
-    setChosenId(undefined);
+    setChosenId('');
   }
   const question = chosen
     ? `What should ${chosen.name} do in ${name}?`
@@ -59,7 +60,7 @@ export function SendWorkBox({ grant, roster, office }: SendWorkBoxProps) {
             type="button"
             className="chip"
             aria-pressed={!chosen}
-            onClick={() => setChosenId(undefined)}
+            onClick={() => setChosenId('')}
           >
             Its own team
           </button>

@@ -115,6 +115,19 @@ test('of an open ticket and a window, the one that was opened last is in front a
   await expect.element(kai).toBeVisible();
 });
 
+test('what was typed to somebody is still there when the company comes back to the screen', async () => {
+  await startExampleCompany();
+  const screen = await show();
+  const message = page.getByRole('combobox', { name: 'Message Kai' });
+  await row('Kai').getByRole('button').click();
+  await message.fill('How long will');
+  await screen.unmount();
+  await show();
+  await expect.element(message).toHaveValue('How long will');
+  await press('{Escape}');
+  await expect.element(message).not.toBeInTheDocument();
+});
+
 test('several people are picked and moved to a project at once', async () => {
   const { fake } = await startExampleCompany({
     answers: { 'menu.showContext': `project:${TIDEBOOK}` },

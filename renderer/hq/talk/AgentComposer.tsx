@@ -22,6 +22,7 @@ interface AgentComposerProps {
 export function AgentComposer(props: AgentComposerProps) {
   const { agent, roster, company, isOnTop, tab, isTalking, onSent } = props;
   const { form, text, setText, canSend, submit } = useComposer({
+    to: agent.id,
     isOnTop,
     tab,
     send: (body) => hqActions.talkTo(agent.id, body),

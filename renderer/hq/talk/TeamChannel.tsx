@@ -36,6 +36,7 @@ export function TeamChannel({ isOnTop, roster, messages, grants }: TeamChannelPr
   const from = useDrawnFrom({ area, content, items: messages, keyOf, isFollowing });
   const names = useMemo(() => new Map(roster.map((agent) => [agent.id, agent])), [roster]);
   const { form, text, setText, canSend, submit } = useComposer({
+    to: 'all',
     isOnTop,
     send: (body) => {
       const [first] = findMentions(body, roster, grants).agents;

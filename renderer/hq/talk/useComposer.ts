@@ -9,6 +9,8 @@ const isForControl = ({ key, target }: KeyboardEvent) =>
   key === ' ' || (target instanceof Element && target.closest('[role="menu"]') !== null);
 
 interface ComposerOptions {
+  /** An agent, or the whole team. */
+  to: string;
   /** Its window is the one in front. */
   isOnTop: boolean;
   /** What the window shows above the field. */
@@ -20,9 +22,9 @@ interface ComposerOptions {
 const FOCUS_DELAY_MS = 30;
 
 /** The field below a conversation. While its window is in front, it takes what the user types anywhere on the screen. */
-export function useComposer({ isOnTop, tab, send }: ComposerOptions) {
+export function useComposer({ to, isOnTop, tab, send }: ComposerOptions) {
   const form = useRef<HTMLFormElement>(null);
-  const sending = useSending(send);
+  const sending = useSending(`talk ${to}`, send);
   const field = () => form.current?.querySelector<HTMLInputElement>('input');
   const focus = () => field()?.focus({ preventScroll: true });
 

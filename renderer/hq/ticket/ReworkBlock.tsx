@@ -4,6 +4,7 @@ import { Button } from '../../app/controls/Button';
 import { Chip } from '../../app/controls/Chip';
 import { TextArea } from '../../app/controls/TextArea';
 import { PersonChoice } from '../controls/PersonChoice';
+import { useKeptText } from '../controls/useKeptText';
 import { hqActions } from '../store/hqActions';
 import './ReworkBlock.css';
 
@@ -24,7 +25,7 @@ const canRework = ({ position }: StaffAgent, space: boolean) =>
 export function ReworkBlock({ ticket, team, space = false }: ReworkBlockProps) {
   const candidates = team.filter((agent) => canRework(agent, space));
   const [chosenId, setChosenId] = useState(ticket.assignee);
-  const [text, setText] = useState('');
+  const [text, setText] = useKeptText(`rework ${ticket.ref.id}`);
   const [isSent, setSent] = useState(false);
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState('');

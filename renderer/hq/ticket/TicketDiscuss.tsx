@@ -4,6 +4,7 @@ import { Button } from '../../app/controls/Button';
 import { TextArea } from '../../app/controls/TextArea';
 import { Markdown } from '../../app/markdown/Markdown';
 import { MiniAvatar } from '../controls/MiniAvatar';
+import { useKeptText } from '../controls/useKeptText';
 import { hqActions } from '../store/hqActions';
 import type { FindAgent } from './marks';
 
@@ -20,7 +21,7 @@ export function TicketDiscuss({ ticket, lead, office, byId }: TicketDiscussProps
   const { id, key } = ticket.ref;
   const thread = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState('');
+  const [text, setText] = useKeptText(`discuss ${id}`);
   const [isSending, setSending] = useState(false);
   const messages = office.messages.filter(({ ticketId }) => ticketId === id);
   const count = messages.length;
