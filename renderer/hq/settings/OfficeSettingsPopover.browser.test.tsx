@@ -63,8 +63,12 @@ test('the pool shows what is left of each provider, and lets the user choose a f
       { id: 'haiku', tier: 'fast' },
     ],
   };
+  let reads = 0;
   const { fake } = await startExampleCompany({
-    answers: { 'hq.poolStatus': { providers: [claude] } },
+    // What was read first stays while the later readings fail.
+    answers: {
+      'hq.poolStatus': () => (reads++ ? { error: 'No answer.' } : { providers: [claude] }),
+    },
   });
   await render(<OfficeSettingsPopover />);
   await open();
@@ -84,8 +88,6 @@ test('the pool shows what is left of each provider, and lets the user choose a f
     [{ pool: { failover: false } }],
   ]);
 
-  // What was read last stays while a later reading fails.
-  fake.answer('hq.poolStatus', { error: 'No answer.' });
   await expect.element(page.getByText('No answer.')).toBeVisible();
   await expect.element(section).toBeVisible();
 });
