@@ -148,7 +148,7 @@ function useFeedSize(dock: FeedDock, room: HqFeedPanelProps['room']) {
 function FeedComposer({ onSend }: { onSend: () => void }) {
   const roster = useHqField((hq) => hq.roster);
   const { grants } = useHqField((hq) => hq.company);
-  const { text, setText, canSend, submit } = useSending((body) => {
+  const { text, setText, canSend, submit } = useSending('feed', (body) => {
     const [first] = findMentions(body, roster, grants).agents;
     onSend();
     return hqActions.post(first?.id ?? 'all', body);

@@ -134,7 +134,9 @@ function AgentTellInput({
   agent: { id, name },
   onFocus,
 }: Pick<AgentTerminalTileProps, 'agent' | 'onFocus'>) {
-  const { text, setText, isSending, submit } = useSending((body) => hqActions.talkTo(id, body));
+  const { text, setText, isSending, submit } = useSending(`tell ${id}`, (body) =>
+    hqActions.talkTo(id, body),
+  );
   return (
     <form
       className="tile-tell"
