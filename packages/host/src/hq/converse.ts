@@ -9,7 +9,6 @@ import {
 import type { AgentAdapter, AgentFailure, AgentOrder } from '../agents/agentOrder';
 import { failed } from '../agents/failures';
 import { runAgent } from '../agents/runAgent';
-import { findRepository } from '../git/repository';
 import type { HostCore } from '../hostCore';
 import { createSessionMemory } from '../memory/sessionMemory';
 import { LOCAL_ID } from '../providers/localServers';
@@ -23,7 +22,7 @@ import type { Budgets } from './budgets';
 import type { CompanyLog } from './companyLog';
 import { EMPTY_COMPANY } from './delivery';
 import { countUse } from './pool';
-import { mustAnnounce, rightsFor } from './rights';
+import { mustAnnounce, projectFolders, rightsFor } from './rights';
 import type { Conversation, RunLogs } from './runLogs';
 import { createRunTeller } from './runTeller';
 import type { AppTester } from './tester/appTester';
@@ -83,11 +82,8 @@ export function createConverse(
     const rights = rightsFor(facts);
     const isInside = grant && !isSpaceRoom(grant) && !isOutsider;
     const projectPath = isInside ? (grant.path ?? grant.projectId) : undefined;
-    const repository = projectPath ? await findRepository(projectPath) : undefined;
-    // The installed packages and the history lie in the project, and the folder is a copy of it.
-    const inProject = repository?.success ? [repository.repository.root] : [];
     const reads = (grant?.folders ?? []).map(({ path }) => path);
-    const sees = [...reads, ...(projectPath ? [projectPath] : []), ...inProject];
+    const sees = [...reads, ...(isInside ? await projectFolders(grant) : [])];
 
     const isKnown = earlier?.providerId === model.provider && earlier.modelId === model.model;
     let conversation: Conversation = {

@@ -1,5 +1,6 @@
 import { isSpaceRoom, type ProjectGrant, type StaffAgent } from '@brenvik/shared-types';
 import type { AgentRights } from '../agents/agentOrder';
+import { findRepository } from '../git/repository';
 
 interface RightsFacts {
   readonly agent: Pick<StaffAgent, 'mode' | 'tools' | 'position'>;
@@ -42,4 +43,14 @@ export function rightsFor(facts: RightsFacts): AgentRights {
     ...(step.isScratch && { isScratch: true as const }),
     ...(hasWeb && has('WebSearch', 'WebFetch') && { web: true as const }),
   };
+}
+
+/** A working copy of a project has no packages and no history of its own, so commands also see where these lie. */
+export async function projectFolders({
+  path,
+  projectId,
+}: Pick<ProjectGrant, 'path' | 'projectId'>): Promise<readonly string[]> {
+  const project = path ?? projectId;
+  const found = await findRepository(project);
+  return found.success ? [project, found.repository.root] : [project];
 }

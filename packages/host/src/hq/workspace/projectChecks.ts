@@ -8,6 +8,7 @@ import { endProcessesOf, newRun } from '../../agents/program/runProcesses';
 import { hasSandbox, sandboxedCommand } from '../../agents/sandbox';
 import { readPlainFile } from '../../files/readPlainFile';
 import { readProjectScripts } from '../../runner/projectScripts';
+import { projectFolders } from '../rights';
 
 const LONGEST_MS = 15 * 60_000;
 const KEPT_CHARS = 20_000;
@@ -43,14 +44,18 @@ export async function checkCommand(folder: string): Promise<string | undefined> 
 /** Runs the project's own checks in a working tree. They run as an agent wrote them, so only in the sandbox. */
 export async function runChecks(
   folder: string,
-  { scope, installs = false }: Pick<ProjectGrant, 'scope' | 'installs'>,
+  grant: Pick<ProjectGrant, 'scope' | 'installs' | 'path' | 'projectId'>,
   signal: AbortSignal,
 ): Promise<TicketTests> {
   const command = await checkCommand(folder);
   if (!command) return { note: 'This project has no checks that Brenvik knows.' };
-  if (scope !== 'run') return { note: 'The company may not run commands in this project.' };
+  if (grant.scope !== 'run') return { note: 'The company may not run commands in this project.' };
   if (!(await hasSandbox())) return { note: 'Checks need a sandbox, and this computer has none.' };
-  const line = await sandboxedCommand(command, { folder, edit: true, network: installs });
+  const sees = await projectFolders(grant);
+  const registries = grant.installs ? true : undefined;
+  const line = await sandboxedCommand(command, {
+    ...{ folder, edit: true, network: false, registries, sees },
+  });
   const run = `${newRun()}/${randomUUID()}`;
   const clock = AbortSignal.timeout(LONGEST_MS);
   const running = runCommand(line, folder, run, AbortSignal.any([signal, clock]));
