@@ -8,9 +8,14 @@ import { BUILT_PIECES } from './wallPieces';
 
 const painted = new Map<string, MeshStandardMaterial>();
 
-/** The models name their materials after the colours of a finish. Their corners hold baked shade. */
+/**
+ * The models name their materials after the colours of a finish. Their corners hold baked shade. Each model brings
+ * its own "wood", but all furniture shares one: what has the same material is joined into one mesh.
+ */
 function paletteMaterial(source: MeshStandardMaterial, palette: FinishName): MeshStandardMaterial {
-  const name = `${palette} ${source.uuid}`;
+  const { color, emissive, roughness, metalness, opacity, vertexColors } = source;
+  const surface = [color.getHex(), emissive.getHex(), roughness, metalness, opacity, vertexColors];
+  const name = [palette, source.name, ...surface].join();
   const known = painted.get(name);
   if (known) return known;
   const material = shared(source.clone());

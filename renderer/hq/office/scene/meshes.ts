@@ -59,12 +59,15 @@ export function shared<Thing extends { userData: Record<string, unknown> }>(thin
   return thing;
 }
 
-/** Gives back the memory of the graphics card. */
-export function release(object: Object3D): void {
+/**
+ * Gives back the memory of the graphics card. At the end of a scene `isLast` releases shared things, too: a material
+ * keeps every renderer alive that has drawn it. The next scene prepares them again.
+ */
+export function release(object: Object3D, isLast = false): void {
   for (const { geometry, material } of meshesOf(object)) {
-    if (!geometry.userData[SHARED]) geometry.dispose();
+    if (isLast || !geometry.userData[SHARED]) geometry.dispose();
     for (const own of [material].flat()) {
-      if (own.userData[SHARED]) continue;
+      if (own.userData[SHARED] && !isLast) continue;
       const { map } = own as Material & { readonly map?: Texture | null };
       map?.dispose();
       own.dispose();

@@ -420,7 +420,7 @@ export function createOfficeScene(
       pointer.stop();
       people.dispose();
       highlight.dispose();
-      for (const child of [...scene.children]) release(child);
+      for (const child of [...scene.children]) release(child, true);
       lights.dispose();
       composer?.dispose();
       canvas.remove();
