@@ -41,6 +41,8 @@ export default defineConfig({
       },
       {
         plugins: [react()],
+        // The models of the office.
+        publicDir: 'renderer/public',
         // What is found only while the tests run is prepared then, and all that had begun must be loaded anew.
         optimizeDeps: {
           include: [
@@ -53,6 +55,16 @@ export default defineConfig({
             'monaco-editor/features/*/register',
             'monaco-editor/languages/definitions/*/register',
             'monaco-editor/languages/features/json/register',
+            'three',
+            'three/examples/jsm/environments/RoomEnvironment.js',
+            'three/examples/jsm/geometries/RoundedBoxGeometry.js',
+            'three/examples/jsm/loaders/GLTFLoader.js',
+            'three/examples/jsm/postprocessing/EffectComposer.js',
+            'three/examples/jsm/postprocessing/OutputPass.js',
+            'three/examples/jsm/postprocessing/Pass.js',
+            'three/examples/jsm/postprocessing/RenderPass.js',
+            'three/examples/jsm/utils/BufferGeometryUtils.js',
+            'three/examples/jsm/utils/SkeletonUtils.js',
           ],
         },
         test: {

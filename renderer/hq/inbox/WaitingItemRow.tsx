@@ -7,15 +7,16 @@ import { Dot } from '../../app/controls/Dot';
 import { IconButton } from '../../app/controls/IconButton';
 import { RequestChangesForm } from '../board/RequestChangesForm';
 import { MiniAvatar } from '../controls/MiniAvatar';
-import { hasFloor } from '../screen/views';
+import { probeWebGL } from '../office/scene/webgl';
 import { hqActions } from '../store/hqActions';
 import './inboxForms.css';
+import { plainLine } from '../store/labels';
 import { stoppedNote } from '../store/stages';
 import { ConflictNotice, IdeaList } from './followUps';
 import { InboxAnswerForm } from './InboxAnswerForm';
 import { wordsOf } from './inboxItems';
 import { ReportReplyForm } from './ReportReplyForm';
-import { plainLine, type WaitingActs, type WaitingEntry } from './waitingEntries';
+import type { WaitingActs, WaitingEntry } from './waitingEntries';
 
 const FILES_SHOWN = 4;
 
@@ -55,7 +56,7 @@ export function WaitingItemRow(props: WaitingItemRowProps) {
       >
         <div className="waiting-line">
           <WaitingLine agent={entry.agent} title={titleOf(entry)} meta={metaOf(entry)} />
-          {hasFloor && isSelected && projectId && (
+          {probeWebGL() && isSelected && projectId && (
             <IconButton
               icon={LocateFixed}
               small

@@ -41,7 +41,7 @@ export function WorkInProgressStrip(props: WorkInProgressStripProps) {
     grants[0]?.projectId;
 
   return (
-    <section className="work-strip" aria-label="Work in progress">
+    <section className="float work-strip" aria-label="Work in progress">
       <div className="work-strip-head">
         <Button small kind="quiet" aria-pressed={!chosen} onClick={() => setFilter(undefined)}>
           In flight {units.length}

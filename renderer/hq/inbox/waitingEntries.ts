@@ -131,11 +131,3 @@ export function waitingItemActions(
     open,
   };
 }
-
-/** A text in one line, without the marks of Markdown. */
-export const plainLine = (text: string) =>
-  text
-    .replace(/\*\*|__|`/g, '')
-    .replace(/^(?:#+|>)\s*/gm, '')
-    .replace(/\s+/g, ' ')
-    .trim();

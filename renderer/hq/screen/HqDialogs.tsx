@@ -1,6 +1,7 @@
 import type { OpenProjectTab, StaffAgent } from '@brenvik/shared-types';
 import { NewTicketSheet } from '../board/NewTicketSheet';
 import { GrantDialog } from '../grants/GrantDialog';
+import { HqPalette } from '../palette/HqPalette';
 import { figureLook } from '../people/agentLook';
 import { HireDialog } from '../people/HireDialog';
 import { LookDialog } from '../people/LookDialog';
@@ -14,10 +15,13 @@ export function HqDialogs({ projects }: { projects: readonly OpenProjectTab[] })
   const grant = useHqField((hq) => hq.grantDialog);
   const isHiring = useHqField((hq) => hq.wizardOpen);
   const ticket = useHqField((hq) => hq.ticketDialog);
+  const hasPalette = useHqField((hq) => hq.paletteOpen);
   const studioFor = useHqField((hq) => hq.studioFor);
   const dressed = roster.find(({ id }) => id === studioFor);
+  const isSetUp = roster.some(({ position }) => position === 'assistant');
   return (
     <>
+      {hasPalette && isSetUp && <HqPalette />}
       {isHiring && <HireDialog />}
       {grant && <GrantDialog key={grant.projectId} {...{ company, roster, projects }} {...grant} />}
       {ticket && (

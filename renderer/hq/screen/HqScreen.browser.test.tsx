@@ -66,7 +66,7 @@ test('keys go between board and floor, to the side panel, and close the window i
   await show();
   await press('{Control>}j{/Control}');
   await expect
-    .element(page.getByText('The 3D floor is not part of this version yet.'))
+    .element(page.getByRole('heading', { name: 'The 3D floor cannot open here' }))
     .toBeVisible();
   await button('tidebook').first().click();
   const project = page.getByRole('dialog', { name: 'tidebook' });

@@ -62,7 +62,7 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
         <RestoreHint />
         <WithTerminals isSetUp={isSetUp}>
           <div className="hq-stage" data-ticket-in-front={isTicketInFront || undefined}>
-            <Stage isSetUp={isSetUp} />
+            <Stage {...{ isSetUp, visible }} />
             {isSetUp && <WidgetLayer />}
           </div>
         </WithTerminals>
@@ -73,7 +73,7 @@ export function HqScreen({ visible, projects, alone }: HqScreenProps) {
   );
 }
 
-function Stage({ isSetUp }: { isSetUp: boolean }) {
+function Stage({ isSetUp, visible }: { isSetUp: boolean; visible: boolean }) {
   const isLoaded = useHqField((hq) => hq.loaded);
   const isUnreachable = useHqField((hq) => hq.backendError !== null);
   const company = useHqField((hq) => hq.company);
@@ -96,7 +96,7 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
     ) : (
       <Empty icon="people">A company of agents is started in the desktop app.</Empty>
     );
-  if (hasNoWork)
+  if (hasNoWork && stage === 'board')
     return (
       <Empty
         icon="folder"
@@ -118,7 +118,7 @@ function Stage({ isSetUp }: { isSetUp: boolean }) {
   ) : (
     <PaneBoundary label="The floor">
       <WithFeed>
-        <FloorStage />
+        <FloorStage isVisible={visible} />
       </WithFeed>
       {floorTicket && <FloorTicketDrawer key={floorTicket} ticketId={floorTicket} />}
     </PaneBoundary>

@@ -1,14 +1,14 @@
-import { AppWindow } from 'lucide-react';
 import { Button } from '../../app/controls/Button';
-import { IconButton } from '../../app/controls/IconButton';
 import { Keys } from '../../app/controls/Keys';
 import { Tooltip } from '../../app/controls/Tooltip';
 import { counted } from '../../app/format';
+import { probeWebGL } from '../office/scene/webgl';
 import { OfficeSettingsPopover } from '../settings/OfficeSettingsPopover';
 import { isWorking } from '../status/agentStatus';
 import { hqActions } from '../store/hqActions';
 import type { HqReading } from '../store/timeline';
 import { useHqField } from '../store/useHq';
+import { WindowMode } from '../windows/WindowMode';
 
 /** The company at a glance, and what the screen shows of it. */
 export function HqToolbar({ isSetUp }: { isSetUp: boolean }) {
@@ -24,9 +24,11 @@ export function HqToolbar({ isSetUp }: { isSetUp: boolean }) {
       <h2 className="cut">{name}</h2>
       <span className="label cut">{numbers}</span>
       <span className="hq-toolbar-gap" />
-      <Button small kind="quiet" data-later unavailable={notYetText('The list of all actions')}>
-        Actions
-      </Button>
+      <Tooltip label="Every action, by keyboard" keys="⌘K">
+        <Button small kind="quiet" unavailable={unavailable} onClick={hqActions.openPalette}>
+          Actions <Keys>⌘K</Keys>
+        </Button>
+      </Tooltip>
       <Tooltip label="Stops every trigger and run until resumed">
         <Button small kind={isPaused ? 'danger' : 'quiet'} onClick={hqActions.togglePauseAll}>
           {isPaused ? 'Resume all' : 'Pause all'}
@@ -65,32 +67,16 @@ export function HqToolbar({ isSetUp }: { isSetUp: boolean }) {
           Team chat
         </Button>
       </Tooltip>
-      <WindowMode />
-      <OfficeSettingsPopover officeNote="The 3D floor is not part of this version yet. It will look as you choose here." />
+      {/* A floor has tools of its own. */}
+      {!probeWebGL() && (
+        <>
+          <WindowMode />
+          <OfficeSettingsPopover officeNote="The 3D floor cannot open here. It looks like this where it can." />
+        </>
+      )}
     </div>
   );
 }
-
-/** Stands here, like the settings, because there is no floor with tools of its own. */
-function WindowMode() {
-  const isMulti = useHqField((hq) => hq.multiWindow);
-  return (
-    <IconButton
-      small
-      icon={isMulti ? 'windows' : AppWindow}
-      pressed={isMulti}
-      label={isMulti ? 'Several windows at a time' : 'One window at a time'}
-      tip={
-        isMulti
-          ? 'Several windows may stay open — click for one at a time'
-          : 'One window at a time — click to allow several'
-      }
-      onClick={() => hqActions.setMultiWindow(!isMulti)}
-    />
-  );
-}
-
-const notYetText = (subject: string) => `${subject} is not part of this version yet.`;
 
 function numbersOf({ office, roster, company }: HqReading): string {
   const working = roster.filter(({ id }) => {

@@ -1,14 +1,15 @@
 import type { HqCompany, ProjectGrant, StaffAgent } from '@brenvik/shared-types';
 import { askToConfirm } from '../../app/dialogs/askToConfirm';
 import { showContextMenu } from '../../app/menu/showContextMenu';
+import { probeWebGL } from '../office/scene/webgl';
 import { hqActions } from '../store/hqActions';
-import { hasFloor } from './views';
 
 const LINE = { type: 'separator' } as const;
 const heading = (label: string) => ({ id: '', label, enabled: false });
 
+/** Without a floor, the window of the project opens. */
 export function showRoom(projectId: string): void {
-  if (hasFloor) hqActions.focusRoom(`project:${projectId}`, projectId);
+  if (probeWebGL()) hqActions.focusRoom(`project:${projectId}`, projectId);
   else hqActions.selectProject(projectId);
 }
 
@@ -25,7 +26,7 @@ export const askToRemoveProject = async ({ projectId, name }: ProjectGrant): Pro
 export async function showProjectMenu(grant: ProjectGrant): Promise<void> {
   const { projectId, name, scope } = grant;
   const choice = await showContextMenu([
-    { id: 'focus', label: hasFloor ? 'Show on the floor' : 'Open' },
+    { id: 'focus', label: probeWebGL() ? 'Show on the floor' : 'Open' },
     { id: 'board', label: 'Open board' },
     ...(scope === 'read' ? [] : [{ id: 'ticket', label: 'New ticket…' }]),
     LINE,

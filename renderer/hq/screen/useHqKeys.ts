@@ -18,6 +18,7 @@ function press(event: KeyboardEvent, isTicketInFront: boolean): boolean {
   const isCommand = (metaKey || ctrlKey) && !altKey;
   const letter = key.toLowerCase();
   if (isCommand && shiftKey && letter === 'b') hqActions.toggleSidePanel();
+  else if (isCommand && !shiftKey && letter === 'k') hqActions.openPalette();
   else if (isDialogOpen() || isAbove(target)) return false;
   else if (isCommand && !shiftKey && letter === 'j')
     hqActions.setStage(getHqState().stage === 'board' ? 'floor' : 'board');

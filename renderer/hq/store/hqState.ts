@@ -17,6 +17,7 @@ import {
 import { type GrowingList, growingList, itemsOf } from '@brenvik/shared-types/growing-list';
 import { bridge } from '../../app/bridge';
 import { readStorage, readStoredJson, writeStorage } from '../../app/storage';
+import { probeWebGL } from '../office/scene/webgl';
 import type { HqWindowEntry, HqWindowKind } from './windows';
 
 export type HqStage = 'floor' | 'board';
@@ -133,8 +134,9 @@ export function storeFlag(flag: StoredFlag, isOn: boolean): boolean {
   return isOn;
 }
 
-/** The board comes first while there is no floor to see. */
-const readStage = (): HqStage => (readStorage(STAGE_KEY) === 'floor' ? 'floor' : 'board');
+/** The floor comes first where it can be drawn. */
+const readStage = (): HqStage =>
+  readStorage(STAGE_KEY) === 'board' || !probeWebGL() ? 'board' : 'floor';
 export function storeStage(stage: HqStage): HqStage {
   writeStorage(STAGE_KEY, stage);
   return stage;

@@ -16,6 +16,8 @@ export interface BuiltArea {
   readonly items: Group;
   readonly obstacles: readonly Box[];
   readonly seatFits: ReadonlyMap<string, SeatFit>;
+  /** No piece of furniture is missing. */
+  readonly isWhole: boolean;
 }
 
 const ROUGHNESS = { concrete: 0.75, wood: 0.55, tiles: 0.95 } as const;
@@ -48,14 +50,18 @@ export async function buildArea(area: OfficeArea, plan: OfficePlan): Promise<Bui
   const items = new Group();
   const hasWall = hasOuterBackWall(plan, rect);
   const shown = area.items.filter(({ model }) => hasWall || !WALL_DECOR.has(model));
-  const built = await Promise.all(shown.map((item) => buildFurniture(item, palette)));
-  if (built.length > 0) items.add(...built);
+  const built = await Promise.allSettled(shown.map((item) => buildFurniture(item, palette)));
+  const pieces = built.flatMap((piece) => (piece.status === 'fulfilled' ? piece.value : []));
+  const failed = built.find((piece) => piece.status === 'rejected');
+  if (failed) console.warn(`[hq] "${area.name}" lacks some furniture`, failed.reason);
+  if (pieces.length > 0) items.add(...pieces);
   group.add(floor, items);
 
   const corner = new Vector3(x, 0, z);
   const rest = [...area.spots, ...area.meeting];
   return {
     ...{ group, floor, items, obstacles: furnitureObstacles(items) },
+    isWhole: !failed,
     seatFits: new Map([
       ...fitSeats(items, corner, area.desks.values(), false),
       ...fitSeats(items, corner, rest, true),

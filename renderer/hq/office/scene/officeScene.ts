@@ -22,6 +22,7 @@ import { release } from './meshes';
 import { composeOffice } from './occlusion';
 import {
   createOfficeCamera,
+  type FloorBox,
   frameBox,
   isSeenFromBehind,
   NEAREST_SPAN,
@@ -48,6 +49,12 @@ export interface FloorHandlers {
   readonly onFrame: (anchors: readonly TagAnchor[]) => void;
   /** The scene has stopped for good. */
   readonly onContextLost: () => void;
+}
+
+/** How much of the picture's edges something else covers, in pixels. */
+export interface Covered {
+  readonly left: number;
+  readonly bottom: number;
 }
 
 const WALL = 0.1;
@@ -90,7 +97,7 @@ export function createOfficeScene(
   let plan: OfficePlan | undefined;
   let shell: (Shell & { readonly key: string }) | undefined;
   const areas = new Map<string, BuiltArea & { readonly key: string }>();
-  let building: Promise<void> = Promise.resolve();
+  let building = Promise.resolve(true);
   let isBuilt = false;
   let isDisposed = false;
 
@@ -101,6 +108,7 @@ export function createOfficeScene(
   let following: { readonly id: string; readonly span: number } | undefined;
   let isMovedByUser = false;
   let lastFocus: string | undefined;
+  let covered: Covered = { left: 0, bottom: 0 };
   let isShadowOld = true;
 
   const isStill = () =>
@@ -157,11 +165,15 @@ export function createOfficeScene(
 
   function tellAnchors() {
     const point = new Vector3();
+    // A floor that makes way for a list keeps its tags.
+    const { w, h } = size;
+    const free = Math.min(1 - covered.left / w, 1 - covered.bottom / h);
+    const hasTags = view.span * free < TAGS_HIDE_AT;
     const anchors = people.figures().map(({ id, model, isSitting }): TagAnchor => {
       model.getWorldPosition(point).setY(isSitting ? 0.8 : 0.9);
       const { x, y, isInPicture } = eye.project(point, size);
       const onScreen = isInPicture && model.visible && model.scale.y > 0.6;
-      return { id, x, y, onScreen, visible: onScreen && view.span < TAGS_HIDE_AT };
+      return { id, x, y, onScreen, visible: onScreen && hasTags };
     });
     handlers.onFrame(anchors);
   }
@@ -209,6 +221,15 @@ export function createOfficeScene(
     },
   });
 
+  /** The view that shows a box in the part of the picture that nothing covers. */
+  function frameInSight(box: FloorBox, margin: number): View {
+    const { left, bottom } = covered;
+    const free = { w: Math.max(1, size.w - left), h: Math.max(1, size.h - bottom) };
+    const fitting = frameBox(box, turn, free, margin);
+    const whole = { ...fitting, span: (fitting.span * Math.max(1, size.h)) / free.h };
+    return size.w > 0 ? eye.panned(whole, turn, size, left / 2, -bottom / 2) : whole;
+  }
+
   function focus(areaId?: string, isInstant = false) {
     if (!plan) return;
     lastFocus = areaId;
@@ -218,7 +239,7 @@ export function createOfficeScene(
     const { x, z, w, d } = rect ?? { x: 0, z: 0, w: plan.length, d: plan.depth };
     const box = { x0: x - WALL, z0: z - WALL, x1: x + w + WALL, z1: z + d + WALL };
     const height = rect ? 1 : 1.29;
-    const next = frameBox({ ...box, height }, turn, size, rect ? 1.1 : 1.04);
+    const next = frameInSight({ ...box, height }, rect ? 1.1 : 1.04);
     goal = isStill() || isInstant ? undefined : next;
     if (!goal) setView(next);
     loop.kick();
@@ -235,7 +256,9 @@ export function createOfficeScene(
     for (const area of next.areas) {
       const areaKey = areaBuildKey(area, next.rects.get(area.id) as AreaRect);
       if (areas.get(area.id)?.key === areaKey) continue;
-      built.push({ id: area.id, area: { ...(await buildArea(area, next)), key: areaKey } });
+      const fresh = await buildArea(area, next);
+      // What could not be loaded is tried again with the next change of the company.
+      built.push({ id: area.id, area: { ...fresh, key: fresh.isWhole ? areaKey : '' } });
     }
     if (isDisposed) {
       for (const { area } of built) release(area.group);
@@ -301,22 +324,27 @@ export function createOfficeScene(
     await people.place(floor, !isBuilt);
   }
 
+  /** Answers whether everything could be loaded. */
   function update(
     company: HqCompany,
     roster: readonly StaffAgent[],
     presence: ReadonlyMap<string, Presence>,
-  ): Promise<void> {
+  ): Promise<boolean> {
     inputs = { company, roster, presence };
     const next = planOffice(company, roster, settings.theme);
     loop.kick();
     return queue(() => rebuild(next));
   }
   /** One change of the floor after the other. */
-  function queue(work: () => Promise<void>): Promise<void> {
+  function queue(work: () => Promise<void>): Promise<boolean> {
     building = building
       .then(work)
-      .catch((error) => console.warn('[hq] could not build the floor', error))
-      .then(() => {
+      .then(() => [...areas.values()].every(({ isWhole }) => isWhole))
+      .catch((error) => {
+        console.warn('[hq] could not build the floor', error);
+        return false;
+      })
+      .finally(() => {
         isShadowOld = true;
         loop.kick();
       });
@@ -399,6 +427,10 @@ export function createOfficeScene(
     /** The loop stops while the floor is hidden. */
     setActive: loop.setActive,
     focus,
+    setCovered(next: Covered) {
+      covered = next;
+      if (isBuilt && !isMovedByUser && !following) focus(lastFocus);
+    },
     follow(id?: string | null, span = PERSON_SPAN) {
       following = id ? { id, span } : undefined;
       isMovedByUser = false;
@@ -425,7 +457,8 @@ export function createOfficeScene(
       composer?.dispose();
       canvas.remove();
       renderer.dispose();
-      renderer.forceContextLoss();
+      // A lost context has nothing to give back, and three would complain.
+      if (!renderer.getContext().isContextLost()) renderer.forceContextLoss();
     },
 
     /** For the console of the page and for tests. */

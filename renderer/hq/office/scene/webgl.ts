@@ -17,11 +17,21 @@ function acceptsSoftware(): boolean {
   }
 }
 
-/** Whether the office can be drawn by a graphics card. */
+/** With and without software drawing. */
+const answers = new Map<boolean, boolean>();
+
+/** Whether the office can be drawn by a graphics card. The card is asked once. */
 export function probeWebGL(): boolean {
+  const isSoftwareFine = acceptsSoftware();
+  const answer = answers.get(isSoftwareFine) ?? askGraphicsCard(isSoftwareFine);
+  answers.set(isSoftwareFine, answer);
+  return answer;
+}
+
+function askGraphicsCard(isSoftwareFine: boolean): boolean {
   try {
     const canvas = document.createElement('canvas');
-    const options = { failIfMajorPerformanceCaveat: !acceptsSoftware() };
+    const options = { failIfMajorPerformanceCaveat: !isSoftwareFine };
     const context = (canvas.getContext('webgl2', options) ??
       canvas.getContext('webgl', options)) as WebGLRenderingContext | null;
     if (!context) return false;
@@ -29,7 +39,7 @@ export function probeWebGL(): boolean {
     const name = details?.UNMASKED_RENDERER_WEBGL ?? context.RENDERER;
     rendererName = String(context.getParameter(name) ?? '');
     context.getExtension('WEBGL_lose_context')?.loseContext();
-    return acceptsSoftware() || !SOFTWARE.test(rendererName);
+    return isSoftwareFine || !SOFTWARE.test(rendererName);
   } catch {
     return false;
   }
