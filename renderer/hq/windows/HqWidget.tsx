@@ -146,9 +146,9 @@ function useWindowSize(frame: RefObject<HTMLElement | null>, key: string): Size 
     style.height = h;
     const measure = () => {
       setSize({ width: element.offsetWidth, height: element.offsetHeight });
-      // The browser writes a size here when the user pulls at the corner.
+      // The browser writes a size here when the user pulls at the corner. Straight down, it is only the height.
       const saved = windowLayout(key);
-      if (style.width && (style.width !== saved.w || style.height !== saved.h)) {
+      if (style.width !== (saved.w ?? '') || style.height !== (saved.h ?? '')) {
         saveWindowLayout(key, { w: style.width, h: style.height });
       }
     };

@@ -67,6 +67,21 @@ test('a window stays where it is dropped, makes way for a smaller screen and com
   expect(await cornerOf('harbour-board')).toEqual(dropped);
 });
 
+test('a window that was only made lower is as low when it opens again', async () => {
+  hqActions.selectAgent('kai');
+  await expect.element(windowOf('Kai')).toBeVisible();
+  const { left, top, width, height } = windowOf('Kai').element().getBoundingClientRect();
+  await userEvent.dragAndDrop(windowOf('Kai'), document.documentElement, {
+    sourcePosition: { x: width - 4, y: height - 4 },
+    targetPosition: { x: left + width - 4, y: top + height - 104 },
+  });
+  const heightNow = () => windowOf('Kai').element().getBoundingClientRect().height;
+  await expect.poll(heightNow).toBe(height - 100);
+  hqActions.closeTopWidget();
+  hqActions.selectAgent('kai');
+  await expect.poll(heightNow).toBe(height - 100);
+});
+
 test('a press anywhere in a window brings it to the front', async () => {
   hqActions.selectAgent('maya', { x: 300, y: 300 });
   hqActions.selectProject(TIDEBOOK);
