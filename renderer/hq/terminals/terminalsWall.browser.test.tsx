@@ -1,7 +1,7 @@
 import type { RunLogLine } from '@brenvik/shared-types';
 import { beforeEach, expect, test } from 'vitest';
 import { loadFeedSize } from '../feed/feedPanel';
-import { isRunLive, loadHqShells, loadWallShare } from './terminalsWall';
+import { isRunLive, loadHqShells, loadWallShare, terminalGridLayout } from './terminalsWall';
 
 beforeEach(() => localStorage.clear());
 
@@ -33,3 +33,15 @@ test('a run is live from its start to its end', () => {
   expect(isRunLive(log('start', 'say', 'end', 'out'))).toBe(false);
   expect(isRunLive(undefined)).toBe(false);
 });
+
+test.each([
+  [3, 1000, 600, 0, { columns: 2, tileHeight: 296 }],
+  [5, 500, 1600, 0, { columns: 1, tileHeight: 313 }],
+  [5, 500, 600, 0, { columns: 1, tileHeight: 190 }],
+  [2, 1000, 600, 4, { columns: 2, tileHeight: 600 }],
+  [0, 1000, 600, 3, { columns: 1, tileHeight: 190 }],
+])(
+  '%i terminals on %i x %i pixels, with %i columns wanted',
+  (count, width, height, wanted, layout) =>
+    expect(terminalGridLayout(count, { width, height }, wanted)).toEqual(layout),
+);
