@@ -1,6 +1,15 @@
 import type { HqCompany, StaffAgent } from '@brenvik/shared-types';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  type RefObject,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { EmptyNote } from '../controls/EmptyNote';
 import { hqActions } from '../store/hqActions';
 import { useHqField } from '../store/useHq';
@@ -43,12 +52,12 @@ export function FeedList({ company, roster, filter, sent }: FeedListProps) {
       (isNewDay(index) ? HQ_FEED_ROW_HEIGHTS.day : 0),
     overscan: HQ_FEED_OVERSCAN,
     anchorTo: 'end',
-    followOnAppend: true,
-    scrollEndThreshold: NEAR_END_PX,
   });
-  const isEmpty = items.length === 0;
+  const { keepEnd, goToEnd, noteScroll, noteScrollEnd } = useEndInView(area, rows.scrollToEnd);
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are the reasons to go to the end
-  useLayoutEffect(() => rows.scrollToEnd(), [filter, sent, isEmpty, rows]);
+  useLayoutEffect(goToEnd, [filter, sent]);
+  // Rows take another height in another width.
+  useLayoutEffect(keepEnd);
 
   function readOlder() {
     const isNearStart = area.current && area.current.scrollTop < NEAR_START_PX;
@@ -74,9 +83,13 @@ export function FeedList({ company, roster, filter, sent }: FeedListProps) {
       aria-live="off"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
       tabIndex={0}
-      onScroll={readOlder}
+      onScroll={() => {
+        noteScroll();
+        readOlder();
+      }}
+      onScrollEnd={noteScrollEnd}
     >
-      {isEmpty && <EmptyNote>{emptyText(filter)}</EmptyNote>}
+      {items.length === 0 && <EmptyNote>{emptyText(filter)}</EmptyNote>}
       <div className="feed-rows" style={{ height: rows.getTotalSize() }}>
         {rows.getVirtualItems().map(({ key, index, start }) => {
           const row = items[index];
@@ -104,6 +117,49 @@ export function FeedList({ company, roster, filter, sent }: FeedListProps) {
       </div>
     </div>
   );
+}
+
+/** The end stays in view in a panel that changes its size, until the user scrolls up. */
+function useEndInView(area: RefObject<HTMLDivElement | null>, scrollToEnd: () => void) {
+  const isFollowing = useRef(true);
+  const last = useRef({ top: 0, height: 0 });
+  const note = ({ scrollTop: top, scrollHeight, clientHeight }: HTMLElement) => {
+    last.current = { top, height: scrollHeight - clientHeight };
+    return last.current.height - top;
+  };
+  function keepEnd(): void {
+    if (!area.current || !isFollowing.current) return;
+    if (note(area.current) > 1) scrollToEnd();
+    note(area.current);
+  }
+  const latest = useEffectEvent(keepEnd);
+  useEffect(() => {
+    if (!area.current) return;
+    const observer = new ResizeObserver(() => latest());
+    observer.observe(area.current);
+    return () => observer.disconnect();
+  }, [area]);
+
+  return {
+    keepEnd,
+    goToEnd() {
+      isFollowing.current = true;
+      scrollToEnd();
+    },
+    /** Rows that grow move the end away, too. Only the user moves up while nothing grows. */
+    noteScroll() {
+      if (!area.current) return;
+      const before = last.current;
+      const isNear = note(area.current) < NEAR_END_PX;
+      const isMovedUp = last.current.height === before.height && last.current.top < before.top;
+      // Even a small step up is not undone by the next event while the user is on the way.
+      if (isMovedUp) isFollowing.current = false;
+      else if (isNear) isFollowing.current = true;
+    },
+    noteScrollEnd() {
+      if (area.current && note(area.current) < NEAR_END_PX) isFollowing.current = true;
+    },
+  };
 }
 
 function emptyText({ tab, search }: FeedFilter): string {

@@ -119,4 +119,5 @@ test('the panel moves to the side that the user chooses, and keeps its size ther
   await userEvent.keyboard('{End}');
   expect(box().width).toBe(750);
   expect(localStorage.getItem('brenvik-hq-feed-width')).toBe('750');
+  await expect.poll(fromEnd).toBeLessThan(2);
 });

@@ -39,7 +39,8 @@ export function HqFeedPanel({ room }: HqFeedPanelProps) {
   const [search, setSearch] = useState('');
   const [sent, setSent] = useState(0);
   const filter = useMemo(() => ({ tab, projectId, search }), [tab, projectId, search]);
-  const [dock, setDock] = useState(loadFeedDock);
+  const [chosenDock, setDock] = useState(loadFeedDock);
+  const dock = dockFor(chosenDock, room);
   const [size, setSize] = useFeedSize(dock, room);
 
   function moveTo(next: FeedDock) {
@@ -103,7 +104,7 @@ export function HqFeedPanel({ room }: HqFeedPanelProps) {
               <span>Position</span>
               <Segmented
                 label="Position"
-                value={dock}
+                value={chosenDock}
                 onChange={moveTo}
                 options={[
                   { value: 'left', label: 'Left' },
@@ -127,6 +128,10 @@ export function HqFeedPanel({ room }: HqFeedPanelProps) {
     </>
   );
 }
+
+/** A panel at the side of a small window would leave nothing of the floor, so it stands below it for as long. */
+const dockFor = (chosen: FeedDock, { width }: HqFeedPanelProps['room']): FeedDock =>
+  width * HQ_FEED_MAX_SHARE < HQ_FEED_MIN_WIDTH ? 'bottom' : chosen;
 
 /** The height at the bottom, the width at a side. What the window has no room for comes back with a larger one. */
 function useFeedSize(dock: FeedDock, room: HqFeedPanelProps['room']) {
