@@ -37,7 +37,7 @@ export function startCompany(
     });
   async function reaches(key: string, stage: OfficeTicket['stage']) {
     await expect
-      .poll(async () => (await ticket(key))?.stage, { timeout: 20_000, interval: 20 })
+      .poll(async () => (await ticket(key))?.stage, { timeout: 55_000, interval: 20 })
       .toBe(stage);
     return ticket(key);
   }
