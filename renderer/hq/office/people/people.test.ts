@@ -82,7 +82,7 @@ test('a crowd that changes places walks there through one door, and nobody is ca
   const outside = floorOf(roster, everyone({ lounge: true }));
   const { plan, obstacles } = inRoom;
   const ground: Ground = { plan, obstacles, geometry: '', speed: 0.95, isStill: false };
-  const walkers = roster.map(({ id }) => createWalker(id, 0));
+  const walkers = roster.map(({ id }) => createWalker(id));
   const frame = 1 / 30;
   let now = 0;
 
@@ -117,7 +117,7 @@ test('a window that slept for a night finds everyone at their place', () => {
   const floor = floorOf([mia, ...team], {});
   const { plan, obstacles } = floor;
   const ground: Ground = { plan, obstacles, geometry: '', speed: 0.95, isStill: false };
-  const walker = createWalker('ada', 0);
+  const walker = createWalker('ada');
   walker.at = { ...plan.entrance };
   const seat = { x: 9, z: 2, facing: 1, pose: 'stand' } as const;
   sendTo(walker, seat, ground, { now: 0, page: 0 });

@@ -72,7 +72,7 @@ export const startPeople: StartPeople = (scene) => {
       }
       if (!body) continue;
       const destination = places[index] as Destination;
-      const walker = known?.walker ?? createWalker(agent.id, performance.now());
+      const walker = known?.walker ?? createWalker(agent.id);
       if (known) move(walker, destination, way, leavers);
       else if (isFirst) settle(walker, destination.seat);
       else enter(walker, destination, way);
@@ -129,10 +129,7 @@ export const startPeople: StartPeople = (scene) => {
     leavers: Map<string | undefined, number>,
   ) {
     const time = clock();
-    const send = () => {
-      sendTo(walker, seat, way, time);
-      walker.walkFrom = time.page;
-    };
+    const send = () => sendTo(walker, seat, way, time);
     if (walker.seatKey !== key) {
       const isLeaving = walker.seat !== undefined && !isMoving(walker) && !way.isStill;
       send();

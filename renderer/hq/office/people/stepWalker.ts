@@ -47,8 +47,9 @@ export function stepWalker(
     }
     walker.isHidden = false;
     walker.departAt = undefined;
+    walker.progressAt = now;
   }
-  if (walker.path.length > 0 && walker.target && isLost(walker, ground, page)) {
+  if (walker.path.length > 0 && walker.target && isLost(walker, ground, clock)) {
     settle(walker, walker.target);
   }
 
@@ -62,10 +63,8 @@ export function stepWalker(
   if (way.standing && waited > PATIENCE_MS && goRound(walker, way.standing, ground)) {
     walker.waitingSince = undefined;
   }
-  if (way.isWaiting) {
-    walker.waited += seconds * 1000;
-    walker.progressAt = page;
-  }
+  if (way.isWaiting) walker.waited += seconds * 1000;
+  if (way.isWaiting || walker.phase || walker.holdUntil > now) walker.progressAt = now;
 
   if (walker.holdUntil > now) {
     if (walker.phase) walker.phase.since = now;
@@ -82,9 +81,13 @@ export function stepWalker(
 }
 
 /** Somebody whose way is blocked for good, or who was on the way while the window slept. */
-function isLost({ walkFrom, progressAt }: Walker, { speed }: Ground, page: number): boolean {
+function isLost(
+  { walkFrom, progressAt }: Walker,
+  { speed }: Ground,
+  { now, page }: Clock,
+): boolean {
   const longest = LONGEST_WALK_MS * Math.max(1, USUAL_SPEED / speed);
-  return page - Math.max(walkFrom, progressAt) > STALLED_MS || page - walkFrom > longest;
+  return now - progressAt > STALLED_MS || page - walkFrom > longest;
 }
 
 function walk(
@@ -119,14 +122,15 @@ function walk(
   }
   if (!walker.seat && isPatient(walker)) keepApart(walker, people, seconds, ground, clock);
   if (distance(at, walker.at) > step * 0.2) {
-    walker.progressAt = clock.page;
+    walker.progressAt = clock.now;
     return;
   }
   // People push each other to a stop, or off their way and into a corner.
   const waited = walker.waited + seconds * 1000;
-  if (walker.target && isPatient(walker) && clock.page - walker.progressAt > STUCK_MS) {
+  if (walker.target && isPatient(walker) && clock.now - walker.progressAt > STUCK_MS) {
+    const { walkFrom } = walker;
     sendTo(walker, walker.target, ground, clock);
-    walker.progressAt = clock.page;
+    walker.walkFrom = walkFrom;
   }
   walker.waited = waited;
 }

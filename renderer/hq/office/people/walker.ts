@@ -42,9 +42,9 @@ export interface Walker {
   waited: number;
   /** Who is being walked round. */
   rounding?: string;
+  progressAt: number;
   /** On the page's clock, unlike the times above: after a night asleep nobody is still on the way. */
   walkFrom: number;
-  progressAt: number;
   /** The geometry for which the path was made. */
   routedOn?: string;
 }
@@ -73,7 +73,7 @@ const WAIT_TO_SIT = 0.22;
 const SIT_SECONDS = 0.5;
 const RISE_SECONDS = 0.45;
 
-export const createWalker = (id: string, page: number): Walker => ({
+export const createWalker = (id: string): Walker => ({
   ...{ id, at: { x: 0, z: 0 }, facing: 0, lift: 0, action: 'idle', fade: 0.25 },
   ...{
     path: [],
@@ -81,8 +81,8 @@ export const createWalker = (id: string, page: number): Walker => ({
     isHidden: false,
     holdUntil: 0,
     waited: 0,
-    walkFrom: page,
-    progressAt: page,
+    walkFrom: 0,
+    progressAt: 0,
   },
 });
 
@@ -125,8 +125,9 @@ function approachOf({ plan, obstacles }: Ground, seat: Seat): Spot {
 const NO_BOXES: readonly Box[] = [];
 
 /** Sends somebody to a seat. Who sits gets up first. */
-export function sendTo(walker: Walker, seat: Seat, ground: Ground, { now }: Clock): void {
+export function sendTo(walker: Walker, seat: Seat, ground: Ground, clock: Clock): void {
   const { phase, at } = walker;
+  const { now } = clock;
   let start = at;
   if (phase?.kind === 'rise') start = phase.to;
   else if (phase) {
@@ -146,6 +147,8 @@ export function sendTo(walker: Walker, seat: Seat, ground: Ground, { now }: Cloc
   walker.target = seat;
   walker.rounding = undefined;
   walker.waited = 0;
+  walker.progressAt = clock.now;
+  walker.walkFrom = clock.page;
   walker.routedOn = ground.geometry;
 }
 
