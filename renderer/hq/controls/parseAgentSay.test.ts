@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { parseAgentSay } from './parseAgentSay';
 
 const fenced = `\`\`\`json
-{"reply": " Done ", "actions": [{"type": "open_ticket", "title": "Sort the list", "files": 2, "tags": ["a"]}, null, "rest"]}
+{"reply": " Done ", "actions": [{"type": "open_ticket", "title": "Sort the list", "files": 2, "note": "", "tags": ["a"]}, null, "rest"]}
 \`\`\``;
 
 test.each([

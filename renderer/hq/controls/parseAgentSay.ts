@@ -36,7 +36,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 function actionLine({ type, ...fields }: Record<string, unknown>): string {
   const name = typeof type === 'string' ? type.replaceAll('_', ' ') : 'action';
   const values = Object.values(fields).filter(
-    (value) => typeof value === 'string' || typeof value === 'number',
+    (value) => (typeof value === 'string' && value.trim()) || typeof value === 'number',
   );
   return (values.length > 0 ? `${name}: ${values.join(' · ')}` : name).slice(0, ACTION_LENGTH);
 }

@@ -7,6 +7,7 @@ import { IconButton } from '../../app/controls/IconButton';
 import { Loading } from '../../app/controls/Loading';
 import { Notice } from '../../app/controls/Notice';
 import { Popover } from '../../app/controls/Popover';
+import { keysHere } from '../../app/shortcuts';
 import { useChatModels } from '../../app/useChatModels';
 import { modelFitsAgent } from '../status/agentStatus';
 import './ModelChainEditor.css';
@@ -129,6 +130,8 @@ export function ModelChainEditor({ value, onChange, requires, compact }: ModelCh
   );
 }
 
+const FALLBACK_KEYS = `${keysHere('⌥↑')} / ${keysHere('⌥↓')} to reorder · ⌫ to remove`;
+
 interface EntryProps extends Entry {
   readonly count: number;
   readonly picker: (index: number, trigger: ReactElement) => ReactElement;
@@ -158,7 +161,7 @@ function FullEntry(props: EntryProps) {
           type="button"
           data-model-card
           className="card model-card"
-          title={isFallback ? '⌥↑ / ⌥↓ to reorder · ⌫ to remove' : undefined}
+          title={isFallback ? FALLBACK_KEYS : undefined}
           onKeyDown={onKeyDown}
         >
           <strong className="cut">{connected?.modelLabel ?? model}</strong>

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button } from '../../app/controls/Button';
 import { Icon } from '../../app/controls/Icon';
-import { isMac } from '../../app/shortcuts';
+import { isMac, keysHere } from '../../app/shortcuts';
 import type { StudioTab } from './LookStudio';
 
 interface StudioStepsProps {
@@ -75,7 +75,9 @@ export function StudioSteps({ steps, finish, onCancel }: StudioStepsProps) {
     else go(current + 1);
   }
 
-  const keys = ['↵ next', '⌥← back', onCancel && 'Esc close'].filter(Boolean).join(' · ');
+  const keys = ['↵ next', `${keysHere('⌥←')} back`, onCancel && 'Esc close']
+    .filter(Boolean)
+    .join(' · ');
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the fields inside
     <div className="studio-panel" onKeyDown={onKeyDown}>

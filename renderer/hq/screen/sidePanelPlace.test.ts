@@ -16,13 +16,28 @@ const projects = panelProjects({ grants }, [
   { path: '/tides', name: 'Tides' },
   { path: '/notes', name: 'Notes' },
 ]);
-const tickets = [ticket('a', 'in-progress', 1), ticket('b', 'done', 2), ticket('c', 'in-qa', 3)];
+const partOf = (parentId: string, part: OfficeTicket) => ({
+  ...part,
+  ref: { ...part.ref, parentId },
+});
+const tickets = [
+  ticket('a', 'in-progress', 1),
+  ticket('b', 'done', 2),
+  partOf('d', ticket('c', 'in-qa', 3)),
+  { ...ticket('d', 'in-progress', 0), detail: {} },
+];
 
 test('the side panel offers the projects of the company, then the other open ones', () =>
   expect(projects.map(({ name }) => name)).toEqual(['garden', 'tides', 'Notes']));
 
 test.each([
   ['the ticket that is open', 'a', 'garden', { project: '/tides', worktree: '/trees/a' }],
+  [
+    'the part that is built of an open ticket',
+    'd',
+    null,
+    { project: '/tides', worktree: '/trees/c' },
+  ],
   ['the project of a finished ticket', 'b', null, { project: '/tides' }],
   ['the chosen project', null, 'garden', { project: '/garden' }],
   ['nothing for a room without code', null, 'film', undefined],

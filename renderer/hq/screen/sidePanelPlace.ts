@@ -5,7 +5,7 @@ import {
   type OpenProjectTab,
 } from '@brenvik/shared-types';
 import { readStoredJson, readStoredNumber, writeStorage } from '../../app/storage';
-import { FINISHED_STAGES } from '../store/stages';
+import { FINISHED_STAGES, partsOf } from '../store/stages';
 
 const PLACE_KEY = 'brenvik-hq-side-panel-place';
 export const HQ_SIDE_PANEL_WIDTH_KEY = 'brenvik-hq-side-panel-width';
@@ -83,10 +83,9 @@ export function placeInFocus(
   const wanted = ticket?.ref.projectId ?? projectId;
   const project = wanted ? projects.find((other) => other.projectId === wanted) : undefined;
   if (!project) return undefined;
-  return {
-    project: project.path,
-    ...(ticket && isBeingBuilt(ticket) && { worktree: ticket.detail.worktree }),
-  };
+  // A split ticket has no folder of its own: its parts are built, each in one.
+  const built = ticket && [ticket, ...partsOf(tickets, ticket.ref.id)].find(isBeingBuilt);
+  return { project: project.path, ...(built && { worktree: built.detail.worktree }) };
 }
 
 /** What is shown for a place. Its project or its working tree may be gone by now. */

@@ -4,6 +4,7 @@ import { classes } from '../../app/controls/classes';
 import { Keys } from '../../app/controls/Keys';
 import { PendingDots } from '../../app/controls/PendingDots';
 import { Markdown } from '../../app/markdown/Markdown';
+import { keysHere } from '../../app/shortcuts';
 import { useFollow } from '../../app/useFollow';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { useDrawnFrom } from '../controls/useDrawnFrom';
@@ -56,7 +57,7 @@ export function AgentChatThread({ agent, thread, isTalking, roster }: AgentChatT
             <Button
               small
               kind="primary"
-              title="OK, thanks (⌘↩)"
+              title={`OK, thanks (${keysHere('⌘↩')})`}
               onClick={() => void hqActions.endChat(agent.id)}
             >
               OK, thanks <Keys>⌘↩</Keys>
