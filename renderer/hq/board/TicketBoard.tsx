@@ -282,6 +282,13 @@ function whyOf(
   }
   // Whoever built a finished ticket is at work for another one.
   if (SETTLED_BOARD_STAGES.has(stage)) return undefined;
-  const next = parts.find((part) => !SETTLED_BOARD_STAGES.has(part.stage)) ?? ticket;
-  return blockerLine(office, roster, { ticket: next });
+  const open = parts.filter((part) => !SETTLED_BOARD_STAGES.has(part.stage));
+  const lines = (open.length > 0 ? open : [ticket]).map((next) =>
+    blockerLine(office, roster, { ticket: next }),
+  );
+  const [first] = lines;
+  const asks = lines.find((line) => line?.kind === 'user');
+  // One part often waits for another one of the same ticket.
+  const goesOn = first?.kind === 'queued' && lines.find((line) => line && line.kind !== 'queued');
+  return asks ?? (goesOn || first);
 }

@@ -47,13 +47,17 @@ interface ConflictNoticeProps {
   text: string;
 }
 
+/** The team works from what is committed, so this is the user's to mend. */
+const IS_UNCOMMITTED = /^Your project has changed: .* not committed/;
+
 /** A change that no longer fits the project. The team that has made it can bring it up to date. */
 export const ConflictNotice = ({ ticketId, text }: ConflictNoticeProps) => (
   <Notice
     tone="warn"
     className="conflict-notice"
     action={
-      ticketId && (
+      ticketId &&
+      !IS_UNCOMMITTED.test(text) && (
         <Button kind="primary" small onClick={() => hqActions.syncTicket(ticketId)}>
           Have the team bring it up to date
         </Button>

@@ -30,9 +30,9 @@ const kai = (view: Partial<OfficeAgentView>): OfficeState => ({
     kai: { id: 'kai', phase: 'thinking', tokens: 0, costUsd: 0, since: 0, model: MODEL, ...view },
   },
 });
-const asking = (office: OfficeState, title: string): OfficeState => ({
+const asking = (office: OfficeState, title: string, agentId = 'maya'): OfficeState => ({
   ...office,
-  inbox: [{ id: 'inbox-q', kind: 'question', agentId: 'maya', title, body: '' }],
+  inbox: [{ id: 'inbox-q', kind: 'question', agentId, title, body: '' }],
 });
 const fallback = { from: MODEL, to: { provider: 'openai', model: 'm2' }, reason: 'HTTP 429' };
 const work = { reason: 'Build K-12', detail: 'Editing tides.ts' };
@@ -49,6 +49,18 @@ test.each<[string, OfficeState, string, string | undefined]>([
     'Waiting for your answer',
   ],
   ['asked about K-12', asking(kai({}), 'K-12 size?'), 'K-1', 'Working'],
+  [
+    'asked about it and went on with another ticket',
+    asking(kai(work), 'K-14 size?', 'kai'),
+    'K-14',
+    'Waiting for your answer',
+  ],
+  [
+    'works on it after a question about another ticket',
+    asking(kai(work), 'K-14 size?', 'kai'),
+    'K-12',
+    'Editing tides.ts',
+  ],
   [
     'stalled',
     kai({ stalled: 'no answer', fallback }),

@@ -46,13 +46,15 @@ export function blockerLine(
   const personId = agentId ?? (ticket && personOn(office, ticket));
   const view = personId ? office.agents[personId] : undefined;
 
+  if (ticket && openQuestions(office).some(({ title }) => hasWord(title, ticket.ref.key)))
+    return { text: 'Waiting for your answer', kind: 'user' };
   const other = ticket && view && otherWork(office, view, ticket);
   if (other) {
     const name = roster.find(({ id }) => id === personId)?.name;
     const lane = name ? `${name}'s` : 'their';
     return { text: `Queued behind ${other.ref.key} in ${lane} lane`, kind: 'queued' };
   }
-  if (isAskingUser(office, personId, ticket))
+  if (isAskingUser(office, personId, ticket !== undefined))
     return { text: 'Waiting for your answer', kind: 'user' };
   if (view?.stalled)
     return { text: `Stalled — ${view.stalled}; retrying the turn`, kind: 'stalled' };
@@ -115,9 +117,12 @@ function otherWork(
   return known.get(reason);
 }
 
-const isAskingUser = (office: OfficeState, personId?: string, ticket?: OfficeTicket) =>
+/** A question about one ticket holds up none of the person's others. */
+const isAskingUser = (office: OfficeState, personId: string | undefined, isForTicket: boolean) =>
   openQuestions(office).some(
-    ({ agentId, title }) => agentId === personId || (ticket && hasWord(title, ticket.ref.key)),
+    ({ agentId, title }) =>
+      agentId === personId &&
+      !(isForTicket && office.tickets.some(({ ref }) => hasWord(title, ref.key))),
   );
 
 /** A board asks about hundreds of cards at once. What they share is computed once for each office or list. */

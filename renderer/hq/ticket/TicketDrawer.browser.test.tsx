@@ -1,3 +1,4 @@
+import { failure } from '@brenvik/shared-types';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -58,6 +59,18 @@ test('lines are picked by number, and what was written about them goes to whoeve
   await screen.getByRole('button', { name: 'Send to Kai' }).click();
   await expect.element(screen.getByText('Sent to Kai — on the board as their work.')).toBeVisible();
   expect(fake.callsOf('hq.requestChanges').at(-1)).toMatchObject([{ ticketId: id, to: 'kai' }]);
+});
+
+test('a change that could not be applied says why where "Apply" was pressed', async () => {
+  const error = 'Your project has changed: your edits of src/units.ts are not committed.';
+  const answers = { 'hq.decide': failure(error) };
+  const { screen, happen } = await openTicket('TIDE-41', { answers });
+  await screen.getByRole('button', { name: 'Apply' }).click();
+  happen({
+    ...{ kind: 'inbox.decided', itemId: 'inbox-tide-41', decision: 'applied', ok: false },
+    ...{ error, conflict: ['src/units.ts'] },
+  });
+  await expect.element(screen.getByText(error)).toBeVisible();
 });
 
 test('the arrows move along the line numbers, and Enter picks one', async () => {

@@ -6,11 +6,13 @@ import { Counts } from '../../app/controls/Counts';
 import { Lamp } from '../../app/controls/Dot';
 import { Icon } from '../../app/controls/Icon';
 import { isBuilt } from '../board/boardItems';
+import { ConflictNotice } from '../inbox/followUps';
 import { hqActions } from '../store/hqActions';
 import { FINISHED_STAGES } from '../store/stages';
+import { useHqField } from '../store/useHq';
 import { ChangedFileRow } from './ChangedFileRow';
 import { EvidenceSection } from './EvidenceSection';
-import type { FindAgent } from './marks';
+import { checkedWords, type FindAgent } from './marks';
 import { ReworkBlock } from './ReworkBlock';
 import { TicketMarks } from './TicketMarks';
 import { TicketPartRow } from './TicketPartRow';
@@ -48,6 +50,8 @@ export function TicketOverview({
   const [openPart, setOpenPart] = useState<string>();
   const { ref, stage, detail, history } = ticket;
   const waiting = waitingItem(ticket, office);
+  const decision = useHqField(({ decisions }) => waiting && decisions[waiting.id]);
+  const conflict = waiting && office.unapplied[waiting.id];
   const hasMarks = Boolean(detail.tests || detail.review || detail.qa);
   const marks = <TicketMarks detail={detail} byId={byId} />;
   const largest = changes.files
@@ -60,13 +64,23 @@ export function TicketOverview({
           <EvidenceSection office={office} ticketId={ref.id} roster={roster} />
           <Callout
             title="Ready for you"
-            text="Built, reviewed and tested. Apply it to put it in your project."
+            text={`${checkedWords([ticket, ...parts].map((part) => part.detail))}. Apply it to put it in your project.`}
           >
-            <Button onClick={() => void hqActions.decide(waiting.id, 'declined')}>Decline</Button>
-            <Button kind="primary" onClick={() => void hqActions.decide(waiting.id, 'applied')}>
+            <Button
+              busy={decision === 'declined'}
+              onClick={() => void hqActions.decide(waiting.id, 'declined')}
+            >
+              Decline
+            </Button>
+            <Button
+              kind="primary"
+              busy={decision === 'applied'}
+              onClick={() => void hqActions.decide(waiting.id, 'applied')}
+            >
               Apply
             </Button>
           </Callout>
+          {conflict && <ConflictNotice ticketId={ref.id} text={conflict.error} />}
         </>
       )}
       {waiting?.kind === 'report' && (

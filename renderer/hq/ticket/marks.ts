@@ -54,3 +54,16 @@ export function marksOf({ tests, review, qa }: TicketDetail, byId: FindAgent): r
   }
   return marks;
 }
+
+/** What a finished change has behind it. Small changes and projects without tests leave checks out. */
+export function checkedWords(details: readonly TicketDetail[]): string {
+  const marks = details.flatMap((detail) => marksOf(detail, () => undefined));
+  const isLeftOut = (...ids: readonly Mark['id'][]) => {
+    const found = marks.filter(({ id }) => ids.includes(id));
+    return found.length > 0 && found.every(({ tone }) => tone === 'skip');
+  };
+  const isReviewed = !isLeftOut('review');
+  const isTested = !isLeftOut('tests', 'qa');
+  if (isReviewed) return isTested ? 'Built, reviewed and tested' : 'Built and reviewed, not tested';
+  return isTested ? 'Built and tested, not reviewed' : 'Built, neither reviewed nor tested';
+}

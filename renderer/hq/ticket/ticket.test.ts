@@ -10,7 +10,7 @@ import { initialOfficeState } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
 import { exampleRoster } from '../testing/exampleLog';
 import { codePieces, splitRuns } from './diffColors';
-import { marksOf } from './marks';
+import { checkedWords, marksOf } from './marks';
 import { readReviewRows } from './ReviewDiff';
 import { groupComments, type ReviewComment, reviewMessage, reviewTitle } from './reviewComments';
 import { roadLabel, roadPosition } from './roadPosition';
@@ -92,6 +92,19 @@ test.each<[TicketDetail, string, string]>([
 const patch = (path: string, line: string) =>
   `diff --git a/${path} b/${path}\n--- a/${path}\n+++ b/${path}\n@@ -1 +1 @@\n-${line}\n+${line}!\n`;
 const file = (path: string, added = 1, removed = 1) => ({ path, added, removed });
+
+test('a finished change is called reviewed and tested only as far as that was done', () => {
+  const tests = { command: '', ok: true, note: 'no tests' };
+  const skipped = { verdict: 'skipped' } as const;
+  const words = (...details: readonly TicketDetail[]) => checkedWords(details);
+  expect(words({ tests: { ...tests, command: 'npm test' }, qa: skipped })).toBe(
+    'Built, reviewed and tested',
+  );
+  expect(words({ tests, qa: skipped }, { review: { verdict: 'approve' } })).toBe(
+    'Built and reviewed, not tested',
+  );
+  expect(words({ tests, qa: skipped, review: skipped })).toBe('Built, neither reviewed nor tested');
+});
 
 test('the changes of all parts are one list, where a file that two of them changed stands once', () => {
   const parts = [

@@ -21,12 +21,19 @@ interface Change {
   readonly remember: (commit: string) => void;
 }
 
-/** Puts a finished change into the project, all files or none. Answers with the files that do not fit. */
+interface Obstacle {
+  /** The files that do not fit. */
+  readonly files: readonly string[];
+  /** The user has not committed their edits, so the team cannot take them in. */
+  readonly isUncommitted?: boolean;
+}
+
+/** Puts a finished change into the project, all files or none. Answers with what stands in the way. */
 export function applyChange(
   core: Pick<HostCore, 'stateDir'>,
   repository: ProjectRepository,
   change: Change,
-): Promise<readonly string[]> {
+): Promise<Obstacle | undefined> {
   // Looked up before its turn: a folder without commits is recorded in a turn of its own.
   return repository
     .head()
@@ -38,23 +45,23 @@ async function apply(
   repository: ProjectRepository,
   { branch, message, home, known, remember }: Change,
   head: string,
-): Promise<readonly string[]> {
+): Promise<Obstacle | undefined> {
   const { root, look, change, isPrivate } = repository;
   if (known && !isPrivate && (await contains(repository, known, head))) {
     await unstage(repository, await changedPaths(repository, `${known}^`, known));
-    return [];
+    return undefined;
   }
   const { tree, conflict } = await mergeCommits(repository, head, `refs/heads/${branch}`);
-  if (conflict.length > 0) return conflict;
+  if (conflict.length > 0) return { files: conflict };
   const paths = await changedPaths(repository, head, tree);
-  if (paths.length === 0) return [];
+  if (paths.length === 0) return undefined;
   const isHome = !isPrivate && (await currentBranch(repository)) === home;
   if (isHome) {
     // Also what the user has only staged would be lost.
     const listed = await look(['diff', '--cached', '--name-only', '--no-renames', '-z', head]);
     const staged = new Set(listed.split('\0'));
     const taken = paths.filter((path) => staged.has(path));
-    if (taken.length > 0) return taken;
+    if (taken.length > 0) return { files: taken, isUncommitted: true };
   }
 
   const copies = join(repository.gitDir, `brenvik-apply-${randomUUID()}`);
@@ -64,8 +71,9 @@ async function apply(
     const next = await contentsOf(core, repository, tree, paths, join(copies, 'next'));
     const put = await snapshots.restore(root, next, now, { allOrNone: true });
     if (!put.success) throw new Error(put.error);
-    if (put.skipped.length > 0) return put.skipped.map(({ path }) => path); // the user is editing them
-    if (!isHome) return [];
+    if (put.skipped.length > 0)
+      return { files: put.skipped.map(({ path }) => path), isUncommitted: !isPrivate };
+    if (!isHome) return undefined;
 
     const author = await look(['var', 'GIT_COMMITTER_IDENT']).then(
       () => [],
@@ -82,7 +90,7 @@ async function apply(
       throw error;
     }
     await unstage(repository, paths);
-    return [];
+    return undefined;
   } finally {
     await rm(copies, { recursive: true, force: true });
   }

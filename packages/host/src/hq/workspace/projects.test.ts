@@ -8,6 +8,8 @@ import type { Script } from '../../test/scriptedPeople';
 import { grantOf, startCompany } from '../../test/testCompany';
 
 const APPLY = { itemId: 'inbox-hq#T-1', decision: 'applied' } as const;
+const UNCOMMITTED =
+  'Your project has changed: your edits of notes.md are not committed. Commit them, then apply this again.';
 /** Straight to one person, without a plan and checks. */
 const AT_ONCE = { direct: 'arda', picked: { reviewer: 'none', tester: 'none' } };
 const plantPeas: Script = (role) =>
@@ -71,7 +73,7 @@ test.each([
     title: 'a file that the user is editing stays as it is',
     project: committed,
     before: (path: string) => writeFileSync(join(path, 'notes.md'), 'beans and corn\n'),
-    says: { success: false, error: 'Your project has changed since this was built.' },
+    says: { success: false, error: UNCOMMITTED },
     notes: 'beans and corn\n',
     log: 'notes.md',
   },
@@ -83,7 +85,7 @@ test.each([
       repository(path).git('add', '--all');
       writeFileSync(join(path, 'notes.md'), 'beans\n');
     },
-    says: { success: false, error: 'Your project has changed since this was built.' },
+    says: { success: false, error: UNCOMMITTED },
     notes: 'beans\n',
     log: 'notes.md',
   },
