@@ -10,7 +10,7 @@ import {
 } from '../office/scene/officeScene';
 import type { PickResult } from '../office/scene/picking';
 import { showAgentMenu, showProjectMenu } from '../screen/contextMenus';
-import { getOfficeSettings, useOfficeSettings } from '../settings/officeSettings';
+import { useOfficeSettings } from '../settings/officeSettings';
 import { hqActions } from '../store/hqActions';
 import { getHqState } from '../store/hqState';
 import { useHqField } from '../store/useHq';
@@ -48,8 +48,8 @@ export function useOfficeScene(host: RefObject<HTMLElement | null>, options: Sce
   const roster = useHqField((hq) => hq.roster);
   const settings = useOfficeSettings();
   const [scene, setScene] = useState<OfficeScene>();
-  /** What has been built last. */
-  const [built, setBuilt] = useState<{ readonly scene: OfficeScene; readonly isWhole: boolean }>();
+  /** Of what has been built last. */
+  const [isWhole, setWhole] = useState<boolean>();
 
   const onHover = useEffectEvent(options.onHover);
   const onFrame = useEffectEvent(options.onFrame);
@@ -96,7 +96,6 @@ export function useOfficeScene(host: RefObject<HTMLElement | null>, options: Sce
       },
       { signal: listening.signal },
     );
-    live.setSettings(getOfficeSettings());
     // For the console of the page.
     Object.assign(window, { __hqWorld: live });
     setScene(live);
@@ -113,14 +112,14 @@ export function useOfficeScene(host: RefObject<HTMLElement | null>, options: Sce
   useEffect(() => {
     if (!scene) return;
     // The scene builds one company after the other, so the newest answer comes last.
-    void scene.update(company, roster, presence).then((isWhole) => setBuilt({ scene, isWhole }));
+    void scene.update(company, roster, presence).then(setWhole);
   }, [scene, company, roster, presence]);
 
-  useRequests(built?.scene);
-  return { scene, isBuilt: built !== undefined, isWhole: built?.isWhole !== false };
+  useRequests(scene);
+  return { scene, isBuilt: isWhole !== undefined, isWhole: isWhole !== false };
 }
 
-/** Shows what the rest of the company's screen asks for, once something stands. */
+/** Shows what the rest of the company's screen asks for. */
 function useRequests(scene: OfficeScene | undefined) {
   const areaFocus = useHqField((hq) => hq.areaFocus);
   const floorFollow = useHqField((hq) => hq.floorFollow);

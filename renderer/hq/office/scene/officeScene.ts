@@ -231,10 +231,11 @@ export function createOfficeScene(
   }
 
   function focus(areaId?: string, isInstant = false) {
-    if (!plan) return;
     lastFocus = areaId;
     isMovedByUser = false;
     following = undefined;
+    // The first picture will show it.
+    if (!plan) return;
     const rect = areaId === undefined ? undefined : plan.rects.get(areaId);
     const { x, z, w, d } = rect ?? { x: 0, z: 0, w: plan.length, d: plan.depth };
     const box = { x0: x - WALL, z0: z - WALL, x1: x + w + WALL, z1: z + d + WALL };
@@ -289,11 +290,14 @@ export function createOfficeScene(
     }
     if (previous) holdView(previous, next);
     else placeCamera();
+    // Before the people come, who take a while longer than their rooms.
+    if (!following) {
+      if (!previous) focus(lastFocus, true);
+      else if (added.length > 0) focus(added.at(-1)?.id);
+      else if (built.length > 0 && !isMovedByUser) focus(lastFocus);
+    }
     await placePeople();
-    if (!isBuilt) {
-      isBuilt = true;
-      if (!following) focus(undefined, true);
-    } else if (!following && added.length > 0) focus(added.at(-1)?.id);
+    isBuilt = true;
   }
   function joinItems({ group, items }: BuiltArea) {
     if (items.parent !== group) return;
@@ -358,10 +362,10 @@ export function createOfficeScene(
     renderer.setSize(Math.max(1, size.w), Math.max(1, size.h), false);
     composer?.setPixelRatio(renderer.getPixelRatio());
     composer?.setSize(Math.max(1, size.w), Math.max(1, size.h));
-    if (isBuilt && !isMovedByUser && !following) focus(lastFocus, true);
+    if (plan && !isMovedByUser && !following) focus(lastFocus, true);
     else placeCamera();
     // The canvas is empty after a change of its size.
-    if (isBuilt && size.w > 0 && size.h > 0) draw();
+    if (plan && size.w > 0 && size.h > 0) draw();
   }
   let resizeTimer = 0;
   const resize = new ResizeObserver(() => {
@@ -429,7 +433,7 @@ export function createOfficeScene(
     focus,
     setCovered(next: Covered) {
       covered = next;
-      if (isBuilt && !isMovedByUser && !following) focus(lastFocus);
+      if (plan && !isMovedByUser && !following) focus(lastFocus);
     },
     follow(id?: string | null, span = PERSON_SPAN) {
       following = id ? { id, span } : undefined;
