@@ -83,8 +83,8 @@ function hat(kind: 'beanie' | 'cap', head: Box3): Worn {
   const parts =
     kind === 'beanie'
       ? [
-          solid(dome(width, top + 0.025 - 0.22, depth), '#9c4a3a', 0, 0.22, middle),
-          solid(band(width + 0.025, 0.045, depth + 0.025), '#7e3a2e', 0, 0.24, middle),
+          solid(dome(width - 0.01, top + 0.07 - 0.22, depth - 0.01), '#9c4a3a', 0, 0.22, middle),
+          solid(band(width + 0.015, 0.08, depth + 0.015), '#7e3a2e', 0, 0.25, middle),
         ]
       : [
           solid(dome(width, top + 0.015 - 0.25, depth), '#2f4a6f', 0, 0.25, middle),
