@@ -61,7 +61,8 @@ function ExportSection({ agentId, grants }: { agentId: string; grants: HqCompany
 }
 
 function RemoveSection({ agentId, name }: { agentId: string; name: string }) {
-  const [isAsking, setAsking] = useState(false);
+  /** Missing until the user has been asked once. */
+  const [isAsking, setAsking] = useState<boolean>();
   return (
     <>
       <h4 className="label">Remove from the company</h4>
@@ -77,7 +78,7 @@ function RemoveSection({ agentId, name }: { agentId: string; name: string }) {
         </div>
       ) : (
         <div>
-          <Button small onClick={() => setAsking(true)}>
+          <Button small autoFocus={isAsking === false} onClick={() => setAsking(true)}>
             Remove {name}…
           </Button>
         </div>

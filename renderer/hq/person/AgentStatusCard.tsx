@@ -14,6 +14,7 @@ import { blockerLine } from '../status/agentStatus';
 import { hqActions } from '../store/hqActions';
 import { boundHomeProject } from '../store/hqState';
 import { formatElapsed } from '../store/labels';
+import { FINISHED_STAGES } from '../store/stages';
 import './AgentStatusCard.css';
 import { isRestoredInPart, statusWords, ticketInReason, whereIs } from './agentFacts';
 
@@ -37,7 +38,10 @@ export function AgentStatusCard(props: AgentStatusCardProps) {
   const { headline, detail } = statusWords({ agent, view, runEvents, blocker, backendError });
   const where = whereIs(view, boundHomeProject(agent, company), company);
   const elapsed = (runEvents.at(-1)?.ts ?? 0) - (runEvents[0]?.ts ?? 0);
-  const ticket = ticketInReason(office.tickets, view?.reason);
+  const lastTicket = ticketInReason(office.tickets, view?.reason);
+  // Who waits for the next step of a ticket does not wait for one that is over.
+  const isOver = kind === 'idle' && lastTicket && FINISHED_STAGES.has(lastTicket.stage);
+  const ticket = isOver ? undefined : lastTicket;
   const runsFor =
     agent.position === 'automation'
       ? company.grants.filter(({ team }) => team.includes(agent.id))
@@ -53,7 +57,7 @@ export function AgentStatusCard(props: AgentStatusCardProps) {
           {kind === 'busy' ? `${formatElapsed(elapsed)} · ${where}` : where}
         </span>
       </p>
-      {detail && (
+      {detail && detail !== ticket?.ref.key && (
         <p className={kind === 'busy' ? 'cut code' : 'soft'} title={detail}>
           {detail}
         </p>

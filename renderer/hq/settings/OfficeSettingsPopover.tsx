@@ -137,9 +137,10 @@ function DailyLimit({ company }: { company: HqCompany }) {
 }
 
 function StartOver({ onDone }: { onDone: () => void }) {
-  const [state, setState] = useState<'idle' | 'asking' | 'working' | { readonly error: string }>(
-    'idle',
-  );
+  /** Missing until the user has begun, "idle" when they have thought better of it. */
+  const [state, setState] = useState<
+    'idle' | 'asking' | 'working' | { readonly error: string } | undefined
+  >();
   const isWorking = state === 'working';
 
   async function reset() {
@@ -151,8 +152,8 @@ function StartOver({ onDone }: { onDone: () => void }) {
   return (
     <section aria-label="Start over">
       <h3>Start over</h3>
-      {state === 'idle' ? (
-        <Button kind="danger" onClick={() => setState('asking')}>
+      {!state || state === 'idle' ? (
+        <Button kind="danger" autoFocus={state === 'idle'} onClick={() => setState('asking')}>
           Reset Agents…
         </Button>
       ) : (
@@ -168,7 +169,7 @@ function StartOver({ onDone }: { onDone: () => void }) {
             </p>
           )}
           <div className="actions">
-            <Button disabled={isWorking} onClick={() => setState('idle')}>
+            <Button autoFocus disabled={isWorking} onClick={() => setState('idle')}>
               Cancel
             </Button>
             <Button kind="danger" busy={isWorking && 'Resetting…'} onClick={reset}>
