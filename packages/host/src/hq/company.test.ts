@@ -43,6 +43,24 @@ test('two windows change the company at once, and both changes stay', async () =
   expect((await company()).name).toBe(read.name);
 });
 
+test('records in a form that would stop the company are refused', async () => {
+  const { invoke, company } = await open();
+  const read = await company();
+  const ada = person('ada');
+  const bad: readonly [keyof StaffAgent, unknown][] = [
+    ['triggers', undefined],
+    ['triggers', [{ kind: 'cron', spec: 5 }]],
+    ['fallbacks', [null]],
+  ];
+  for (const [field, value] of bad) {
+    const answer = await invoke('hq:saveAgent', { ...ada, [field]: value });
+    expect(answer).toMatchObject({ success: false, error: expect.stringContaining(field) });
+  }
+  const grants = [{ ...garden, duties: [null] }] as never;
+  expect(await invoke('hq:saveCompany', { ...read, grants })).toMatchObject({ success: false });
+  expect(await company()).toEqual(read);
+});
+
 test('a page that has not heard of the newest person can still change the company', async () => {
   const { invoke, company } = await open();
   await invoke('hq:saveAgent', person('ada', { homeProject: 'garden' }));

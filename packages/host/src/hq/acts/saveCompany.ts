@@ -13,6 +13,7 @@ import type { createCompanyVersions } from '../companyVersions';
 import { EMPTY_COMPANY } from '../delivery';
 import { checkFolder } from '../folders';
 import { roomFolder } from '../rooms/openRoom';
+import { misfitIn } from './misfit';
 import { endingOf } from './tickets';
 
 export interface CompanyActs {
@@ -27,6 +28,8 @@ export async function saveCompany(
   client: string,
   sent: HqCompany,
 ): Promise<Result> {
+  const fault = misfitIn('company', sent);
+  if (fault) return failure(fault);
   const before = log.record('company') ?? EMPTY_COMPANY;
   const isNew = (grant: ProjectGrant) =>
     !before.grants.some(({ projectId }) => projectId === grant.projectId);

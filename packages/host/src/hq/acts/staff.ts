@@ -12,6 +12,7 @@ import { isAgentId } from '../agentFiles';
 import type { CompanyLog, News, Records } from '../companyLog';
 import { EMPTY_COMPANY } from '../delivery';
 import { endRuns, openRuns } from '../runs';
+import { misfitIn } from './misfit';
 
 const BUILDING = new Set(['in-progress', 'changes-requested', 'qa-failed']);
 
@@ -75,8 +76,10 @@ export function letGo(log: CompanyLog, agentId: string, by: string): Outcome | u
 }
 
 export function saveAgent(log: CompanyLog, agent: StaffAgent): Result {
+  const fault = misfitIn('agent', agent);
+  if (fault) return failure(fault);
   if (!isAgentId(agent.id)) return failure('The id of this person cannot be used.');
-  if (!agent.name?.trim()) return failure('A person needs a name.');
+  if (!agent.name.trim()) return failure('A person needs a name.');
   const roster = rosterOf(log);
   const known = roster.find(({ id }) => id === agent.id);
   if (!known) {

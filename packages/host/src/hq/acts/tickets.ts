@@ -16,6 +16,7 @@ import { type Records, recordAs } from '../records';
 import { endRuns, openRuns } from '../runs';
 import { CLOSED, moved, stepOf } from '../steps/ticketStep';
 import { fileTickets } from './fileTickets';
+import { misfitIn } from './misfit';
 
 const find = (log: CompanyLog, test: (ticket: OfficeTicket) => boolean) =>
   log.office().tickets.find(test);
@@ -37,6 +38,8 @@ export function refuseTicket(log: CompanyLog, { projectId, direct }: NewTicket) 
 }
 
 export function createTicket(log: CompanyLog, asked: NewTicket): Result {
+  const fault = misfitIn('ticket', asked);
+  if (fault) return failure(fault);
   const { projectId, description, urgent, prefer, picked, typed, direct, context } = asked;
   const title = asked.title.trim();
   if (!title) return failure('Say in a few words what should be done.');
