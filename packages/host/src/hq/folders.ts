@@ -69,10 +69,13 @@ export async function checkFolder(
 const README = /^readme(\.(md|markdown|mdx|txt|rst))?$/i;
 const MOST_README = 1024 * 1024;
 const MOST_CHARS = 160;
+/** Where a README says what the project is. In a long one, marks that are never closed would be searched for minutes. */
+const START_CHARS = 10_000;
 
 /** The first sentences of a project's README, without marks, badges and headings. */
 export function descriptionIn(readme: string): string | undefined {
   const paragraphs = readme
+    .slice(0, START_CHARS)
     .replace(/^\uFEFF?---\n[\s\S]*?\n---\n/, '')
     .replace(/<!--[\s\S]*?-->|```[\s\S]*?(```|$)/g, '')
     .split(/\n\s*\n/);

@@ -31,6 +31,15 @@ test.each([
   ],
 ])('an answer is read from %s', (_, text, answer) => expect(readAnswer(text)).toEqual(answer));
 
+test.each([
+  ['spaces', ' '],
+  ['beginnings of records', '{"reply":'],
+])('an answer with a flood of %s is read at once', (_, text) => {
+  const began = performance.now();
+  expect(readAnswer(`Well${text.repeat(200_000)} ${record}`)).toEqual({ answer: read });
+  expect(performance.now() - began).toBeLessThan(5000);
+});
+
 test('of the actions only what has the right form is taken', () => {
   const actions = [
     {

@@ -15,9 +15,14 @@ export const ASK_USER = {
 
 type Read = { readonly answer: AgentAnswer; readonly isBroken?: true };
 
+/** A model that repeats itself begins a hundred thousand records. Reading each to the end would hold up the service. */
+const MOST_STARTS = 5;
+
 /** Where a record that reaches to the end of the text could begin, the longest one first. */
 function recordStarts(text: string): number[] {
-  return [...text.matchAll(/\{\s*"(?:reply|actions)"/g)].map(({ index }) => index);
+  return [...text.matchAll(/\{\s*"(?:reply|actions)"/g)]
+    .slice(-MOST_STARTS)
+    .map(({ index }) => index);
 }
 
 function actionOf(value: unknown): AgentAction[] {
@@ -27,17 +32,16 @@ function actionOf(value: unknown): AgentAction[] {
 
 /** Reads a text with one record at its end. A text without a record is a reply. */
 export function readAnswer(text: string): Read {
-  const bare = text.trim().replace(/\s*```$/, '');
-  const starts = recordStarts(bare);
+  const starts = recordStarts(text);
+  const end = text.lastIndexOf('}') + 1;
   for (const start of starts) {
-    const end = bare.lastIndexOf('}') + 1;
     let record: ReturnType<typeof recordOf>;
     try {
-      record = recordOf(JSON.parse(bare.slice(start, end)));
+      record = recordOf(JSON.parse(text.slice(start, end)));
     } catch {
       continue;
     }
-    const before = bare.slice(0, start).replace(/```(?:json)?\s*$/i, '');
+    const before = text.slice(0, start).replace(/```(?:json)?\s*$/i, '');
     const reply = textOf(record.reply)?.trim() || before.trim();
     const actions = Array.isArray(record.actions) ? record.actions.flatMap(actionOf) : [];
     return { answer: { reply, actions } };
