@@ -81,6 +81,35 @@ test('a company opens as it was closed, and like one that is read from its first
   log.close();
 });
 
+test('what a full disk has refused has not happened, and is complete as soon as there is room', () => {
+  const stateDir = temporaryFolder();
+  let log = openCompanyLog(stateDir);
+  fill(log, 1, 60);
+  const disk = new Database(join(companyFolder(stateDir), 'company.db'));
+  // Each write fails half way.
+  for (const [table, last] of [
+    ['records', 'skills'],
+    ['office', 'summary'],
+  ]) {
+    disk.exec(`CREATE TRIGGER full_${table} BEFORE INSERT ON ${table} WHEN NEW.name = '${last}'
+      BEGIN SELECT RAISE(ABORT, 'disk is full'); END`);
+  }
+  const before = plain([log.office(), log.lastSeq()]);
+  expect(() => log.write(story(61), { paused: true, skills: [] })).toThrow('disk is full');
+  expect([plain([log.office(), log.lastSeq()]), log.record('paused')]).toEqual([before, undefined]);
+  log.close();
+
+  log = openCompanyLog(stateDir);
+  disk.exec('DROP TRIGGER full_records; DROP TRIGGER full_office');
+  disk.close();
+  log.write(story(61), { paused: true, skills: [] });
+  const after = plain(log.office());
+  log.close();
+  log = openCompanyLog(stateDir);
+  expect([plain(log.office()), log.record('paused')]).toEqual([after, true]);
+  log.close();
+});
+
 test('of a damaged log, the rest is kept and has no gaps in its numbers', () => {
   const stateDir = temporaryFolder();
   let log = openCompanyLog(stateDir);

@@ -4,6 +4,7 @@ import {
   applyEvent,
   deriveOffice,
   initialOfficeState,
+  messageOf,
   type OfficeEvent,
   type OfficeState,
   type Stop,
@@ -107,7 +108,7 @@ export function openCompanyLog(stateDir: string) {
   const record = <Name extends RecordName>(name: Name) =>
     records.get(name) as CompanyRecords[Name] | undefined;
   let origin = record('origin') ?? Date.now();
-  if (!records.has('origin')) keepRecords({ origin });
+  if (!records.has('origin')) store({ origin });
 
   /** The office counts its times from `origin`. */
   const sinceOrigin = (event: OfficeEvent): OfficeEvent => ({ ...event, ts: event.ts - origin });
@@ -132,13 +133,30 @@ export function openCompanyLog(stateDir: string) {
   let office = restore();
   welcome();
   const listeners = new Set<(written: Written) => void>();
-
-  function keepRecords(changes: Records) {
-    for (const [name, value] of Object.entries(changes) as [RecordName, unknown][]) {
-      if (value === undefined) drop.run(name);
-      else keep.run(name, JSON.stringify(value));
-      remember(name, value);
+  /** It is stored, whatever becomes of a listener. The writer must not take it for undone. */
+  function tell(written: Written) {
+    for (const listen of listeners) {
+      try {
+        listen(written);
+      } catch (error) {
+        console.error(error);
+      }
     }
+  }
+
+  /** Stores all of it or nothing. The records in memory change only afterwards, because a full disk refuses it. */
+  function store(changes: Records, change: () => void = () => {}) {
+    const entries = Object.entries(changes) as [RecordName, unknown][];
+    database
+      .transaction(() => {
+        change();
+        for (const [name, value] of entries) {
+          if (value === undefined) drop.run(name);
+          else keep.run(name, JSON.stringify(value));
+        }
+      })
+      .immediate();
+    for (const [name, value] of entries) remember(name, value);
   }
   /** The fold knows only people who were there at its start. */
   function welcome() {
@@ -149,17 +167,15 @@ export function openCompanyLog(stateDir: string) {
   }
 
   function rewrite(rewritten: OfficeState, change: () => void) {
-    const store = database.transaction(() => {
+    store({ origin: origin - 1 }, () => {
       change();
-      keepRecords({ origin: origin - 1 });
       storedOffice.clear();
     });
-    store.immediate();
     origin -= 1;
     storedSeq = 0;
     office = rewritten;
     storeLater();
-    for (const listen of listeners) listen({ events: [], records: ['origin'], isRewritten: true });
+    tell({ events: [], records: ['origin'], isRewritten: true });
   }
 
   let calm: NodeJS.Timeout | undefined;
@@ -167,8 +183,12 @@ export function openCompanyLog(stateDir: string) {
     clearTimeout(calm);
     calm = undefined;
     if (!last || last.seq === storedSeq) return;
-    storedOffice.save(office, last.seq, origin);
-    storedSeq = last.seq;
+    try {
+      storedOffice.save(office, last.seq, origin);
+      storedSeq = last.seq;
+    } catch (error) {
+      console.error(`[hq] ${messageOf(error)}`); // the log has it all
+    }
   }
   function storeLater() {
     if ((last?.seq ?? 0) - storedSeq >= STORE_EVERY) calm ??= setTimeout(storeOffice, CALM_MS);
@@ -200,20 +220,18 @@ export function openCompanyLog(stateDir: string) {
         (item, index) => ({ runId: 'hq', ...item, ts, seq: from + index }) as OfficeEvent,
       );
       const names = Object.keys(changes) as RecordName[];
-      const store = database.transaction(() => {
-        for (const event of events)
-          insert.run(event.seq, event.ts, event.kind, JSON.stringify(event));
-        keepRecords(changes);
-      });
       // What the user was told outlives a power cut.
       const isLasting = names.length > 0 || !news.every(isFleeting);
       database.pragma(`synchronous = ${isLasting ? 'FULL' : 'NORMAL'}`);
-      store.immediate();
+      store(changes, () => {
+        for (const event of events)
+          insert.run(event.seq, event.ts, event.kind, JSON.stringify(event));
+      });
       last = events.at(-1) ?? last;
       if ('roster' in changes) welcome();
       office = events.map(sinceOrigin).reduce(applyEvent, office);
       storeLater();
-      for (const listen of listeners) listen({ events, records: names });
+      tell({ events, records: names });
       return events;
     },
     /**

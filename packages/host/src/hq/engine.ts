@@ -132,12 +132,30 @@ export function startEngine(
     const { id, subject } = due;
     const stop = new AbortController();
     running.set(subject, { due, stop });
+    const tries = triesOf(due);
+    try {
+      await act(due, tries, stop);
+    } catch (error) {
+      // The outcome cannot be stored, as on a full disk. So nothing has happened, and the step is still due.
+      console.error(`[hq] ${messageOf(error)}`);
+      try {
+        letGo(due, tries); // it did not die, and there may be room for this little
+      } catch {
+        // The next try says the same.
+      }
+      waitUntil(id, Date.now() + Math.min(MINUTE_MS, retryMs.at(-1) ?? 0));
+    }
+    running.delete(subject);
+    lookSoon();
+  }
+
+  async function act(due: Due, tries: Tries, stop: AbortController) {
+    const { id } = due;
     const isWanted = () => !stop.signal.aborted && isDue(id);
     /** A cancel or a limit may come while the step is busy with git. */
     function insist() {
       if (!isWanted()) throw new Error('This step is no longer due.');
     }
-    const tries = triesOf(due);
     const [held] = openRuns(log, id);
     try {
       if (tries.begun >= mostDeaths) {
@@ -161,12 +179,10 @@ export function startEngine(
       if (isWanted()) fail(due, tries, error);
       else letGo(due, tries);
     }
-    running.delete(subject);
     if (isStopped) return;
     // What was stopped from outside has its end in the log already, unless nobody knew of the run.
     const left = openRuns(log, id).filter(({ phase }) => phase !== 'paused');
     if (left.length > 0) log.write(endRuns(left, 'Interrupted'));
-    lookSoon();
   }
 
   function triesOf({ id, subject }: Due): Tries {
@@ -196,7 +212,7 @@ export function startEngine(
     if (ends.length > 0) log.write(ends);
     const waitsSince = tries.waitsSince ?? now;
     if (error instanceof NotNow && now - waitsSince < DAY_MS) {
-      waiting.set(due.id, error.until);
+      waitUntil(due.id, error.until);
       withoutModel.add(due.id);
       keepTries(due, { ...tries, waitsSince });
     } else {
@@ -206,10 +222,13 @@ export function startEngine(
         finish(due, due.giveUp(reason));
         return;
       }
-      waiting.set(due.id, now + pause);
+      waitUntil(due.id, now + pause);
       keepTries(due, { ...tries, failed: tries.failed + 1 });
     }
-    const waitMs = Math.max(0, (waiting.get(due.id) ?? 0) - now);
+  }
+  function waitUntil(id: string, time: number) {
+    waiting.set(id, time);
+    const waitMs = Math.max(0, time - Date.now());
     setTimeout(lookSoon, Math.min(waitMs, MINUTE_MS)).unref();
   }
 

@@ -43,28 +43,36 @@ interface Company {
 /** One company, from its log to all that works on it. */
 function openCompany(core: HostCore, { people, work, engine: options }: HqOptions): Company {
   const log = openCompanyLog(core.stateDir);
-  const turns = startTurns(core, log, work);
-  const ask = people?.(log) ?? turns.askAgent;
-  const company = { core, log, ask, limits: turns.budgets };
-  const errands = createErrands(core, log, ask, turns.budgets);
-  // The agents and the git of a killed service would write into what is done again.
-  const after = endAbandonedRuns().catch(() => {}); // this system does not list its processes
-  /** All work of the company comes from these. */
-  const sources: readonly DueSource[] = [createRoad(company), ...errands.sources];
-  const stops = [
-    log.close,
-    turns.stop,
-    startDelivery(core, log),
-    startStaff(core, log),
-    startAgentFiles(core, log),
-    startSkills(core, log),
-    startTickets(core, log),
-    startInbox(core, log, [decideTicket(log), ...errands.deciders]),
-    errands.start(),
-  ];
-  const engine = startEngine(log, sources, { after, ...options });
-  running = { log, engine, stop: stopAll([...stops, engine.stop]) };
-  return running;
+  const stops: Stop[] = [log.close];
+  const stop: Stop = () => stopAll(stops)();
+  try {
+    const turns = startTurns(core, log, work);
+    stops.push(turns.stop);
+    const ask = people?.(log) ?? turns.askAgent;
+    const company = { core, log, ask, limits: turns.budgets };
+    const errands = createErrands(core, log, ask, turns.budgets);
+    // The agents and the git of a killed service would write into what is done again.
+    const after = endAbandonedRuns().catch(() => {}); // this system does not list its processes
+    /** All work of the company comes from these. */
+    const sources: readonly DueSource[] = [createRoad(company), ...errands.sources];
+    stops.push(
+      startDelivery(core, log),
+      startStaff(core, log),
+      startAgentFiles(core, log),
+      startSkills(core, log),
+      startTickets(core, log),
+      startInbox(core, log, [decideTicket(log), ...errands.deciders]),
+      errands.start(),
+    );
+    const engine = startEngine(log, sources, { after, ...options });
+    stops.push(engine.stop);
+    running = { log, engine, stop };
+    return running;
+  } catch (error) {
+    // The next try must not find half a company at work.
+    stop();
+    throw error;
+  }
 }
 
 let running: Company | undefined;

@@ -27,20 +27,15 @@ export function openStoredOffice(database: Database.Database) {
   database.exec(TABLE);
   const put = database.prepare('INSERT OR REPLACE INTO office VALUES (?, ?)');
   const get = database.prepare('SELECT value FROM office WHERE name = ?').pluck();
-  const rows = database.prepare('SELECT name, value FROM office WHERE name GLOB ?').raw();
+  const named = database.prepare('SELECT name, value FROM office WHERE name GLOB ?').raw();
   const drop = database.prepare('DELETE FROM office WHERE name = ?');
   const clear = database.prepare('DELETE FROM office');
   /** What the rows hold. The records of an office never change, so the same object is the same text. */
-  const stored = new Map<string, OfficeTicket | InboxItem>();
+  let stored: ReadonlyMap<string, OfficeTicket | InboxItem> = new Map();
 
   function read(name: string) {
-    const found = rows.all(`${name}:*`) as [string, string][];
+    const found = named.all(`${name}:*`) as [string, string][];
     return new Map(found.map(([key, value]) => [key, JSON.parse(value)]));
-  }
-  function putChanged(name: string, record: OfficeTicket | InboxItem) {
-    if (stored.get(name) === record) return;
-    put.run(name, JSON.stringify(record));
-    stored.set(name, record);
   }
 
   return {
@@ -51,7 +46,7 @@ export function openStoredOffice(database: Database.Database) {
       if (!summary || summary.build !== BUILD || summary.origin !== origin) return undefined;
       const tickets = read('ticket');
       const items = read('item');
-      for (const [name, record] of [...tickets, ...items]) stored.set(name, record);
+      stored = new Map([...tickets, ...items]);
       return {
         seq: summary.seq,
         office: {
@@ -66,23 +61,23 @@ export function openStoredOffice(database: Database.Database) {
       const { tickets, inbox, seen: _, ...rest } = office;
       const ids = tickets.map(({ ref }) => ref.id);
       const summary = { build: BUILD, seq, origin, rest, tickets: ids, items: inbox.length };
+      const rows = new Map<string, OfficeTicket | InboxItem>([
+        ...tickets.map((ticket) => [`ticket:${ticket.ref.id}`, ticket] as const),
+        ...inbox.map((item, index) => [`item:${index}`, item] as const),
+      ]);
       database.transaction(() => {
-        for (const ticket of tickets) putChanged(`ticket:${ticket.ref.id}`, ticket);
-        for (const [index, item] of inbox.entries()) putChanged(`item:${index}`, item);
+        for (const [name, record] of rows)
+          if (stored.get(name) !== record) put.run(name, JSON.stringify(record));
         // Archived tickets are in the log alone.
-        const present = new Set(ids);
-        for (const name of stored.keys()) {
-          if (!name.startsWith('ticket:') || present.has(name.slice('ticket:'.length))) continue;
-          drop.run(name);
-          stored.delete(name);
-        }
+        for (const name of stored.keys()) if (!rows.has(name)) drop.run(name);
         put.run('summary', JSON.stringify(summary satisfies Summary));
       })();
+      stored = rows;
     },
     /** Deleted for good is deleted here, too. */
     clear(): void {
       clear.run();
-      stored.clear();
+      stored = new Map();
     },
   };
 }

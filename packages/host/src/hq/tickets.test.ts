@@ -2,6 +2,8 @@ import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { done, IPC } from '@brenvik/shared-types';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
+import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { repository } from '../test/repository';
 import type { Script } from '../test/scriptedPeople';
@@ -37,6 +39,33 @@ test('a sentence becomes a change that waits for the user, and is in the project
   ]);
   await expect.poll(() => git('branch', '--list', 'hq/*')).toBe('');
   await expect.poll(() => existsSync(join(path, '.git/worktrees'))).toBe(false);
+});
+
+test('work goes on by itself when the disk was full', async () => {
+  const { path, commit } = repository();
+  commit({ 'notes.md': 'beans\n' });
+  const stateDir = temporaryFolder();
+  let disk: Database.Database | undefined;
+  const fillDisk = () => {
+    disk ??= new Database(join(stateDir, 'hq/company.db'));
+    disk.exec(`CREATE TRIGGER IF NOT EXISTS full BEFORE INSERT ON events WHEN NEW.kind <> 'run.started'
+      BEGIN SELECT RAISE(ABORT, 'disk is full'); END`);
+  };
+  let builds = 0;
+  const company = startCompany(
+    grantOf(path),
+    (role, task) => {
+      if (role === 'developer' && ++builds < 3) fillDisk();
+      return plantPeas(role, task);
+    },
+    stateDir,
+  );
+  await company.file('Plant peas', AT_ONCE);
+  await expect.poll(() => builds).toBeGreaterThan(0);
+  await pause(200);
+  disk?.exec('DROP TRIGGER full');
+  disk?.close();
+  expect((await company.reaches('T-1', 'awaiting-approval')).history.at(-1)?.note).toBe(undefined);
 });
 
 test('a part comes back with what reviewer, tester and lead say, until they are content', async () => {

@@ -62,7 +62,9 @@ export function lookAtClock(log: CompanyLog, now: number): Outcome {
   const acts = gather(log);
   const schedules: Record<string, number> = {};
   for (const { id, spec, wake } of schedulesOf(log)) {
-    const since = before[id] ?? now;
+    const known = before[id] ?? now;
+    // The computer's clock may have been ahead. Without this, nobody is called until it is there again.
+    const since = known - now > HOUR_MS ? now : known;
     const next = now > since ? nextCronAt(spec, since, now - since) : undefined;
     // The record changes only now and then: each write costs the disk something.
     schedules[id] = next === undefined && now - since < HOUR_MS ? since : now;
@@ -78,13 +80,12 @@ export function lookAtClock(log: CompanyLog, now: number): Outcome {
 
 /** Looks at the clock at the start of every minute. */
 export function startSchedules(log: CompanyLog): Stop {
-  let timer: NodeJS.Timeout;
+  let timer = setTimeout(look, 0);
   function look() {
-    const { news = [], records = {} } = lookAtClock(log, Date.now());
-    if (news.length > 0 || Object.keys(records).length > 0) log.write(news, records);
     timer = setTimeout(look, MINUTE_MS - (Date.now() % MINUTE_MS) + 50);
     timer.unref();
+    const { news = [], records = {} } = lookAtClock(log, Date.now());
+    if (news.length > 0 || Object.keys(records).length > 0) log.write(news, records);
   }
-  look();
   return () => clearTimeout(timer);
 }

@@ -36,6 +36,9 @@ test('a schedule calls once for each time, once for a night without the service,
     [],
   ]);
   expect(look(at(7, 30, 5))).toEqual([10]);
+  // The computer's clock was a month ahead for a moment.
+  look(at(7, 31, 35));
+  expect([look(at(6, 30, 5)), look(at(7, 0, 5))]).toEqual([[], [7]]);
   log().write([], { paused: true });
   expect(look(at(8, 0, 5))).toEqual([]);
   log().write([], { paused: false });
