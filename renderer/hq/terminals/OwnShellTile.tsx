@@ -1,5 +1,6 @@
 import { Icon } from '../../app/controls/Icon';
 import { IconButton } from '../../app/controls/IconButton';
+import { useIsCovered } from '../../app/coveredScreen';
 import { PaneBoundary } from '../../app/PaneBoundary';
 import { LazyTerminalPane } from '../../workspace/terminal/LazyTerminalPane';
 import type { HqShell } from './terminalsWall';
@@ -14,6 +15,7 @@ interface OwnShellTileProps {
 /** A real shell of the user among the terminals of the agents. */
 export const OwnShellTile = ({ shell, isFocused, onFocus, onClose }: OwnShellTileProps) => {
   const { id, cwd, label } = shell;
+  const isCovered = useIsCovered();
   const close = () => onClose(id);
   return (
     // biome-ignore lint/a11y/useSemanticElements: one of many tiles is no landmark
@@ -43,7 +45,7 @@ export const OwnShellTile = ({ shell, isFocused, onFocus, onClose }: OwnShellTil
           <LazyTerminalPane
             {...{ id, cwd }}
             title={`Terminal · ${label}`}
-            active
+            active={!isCovered}
             focused={isFocused}
             keepAlive
             onExit={close}
