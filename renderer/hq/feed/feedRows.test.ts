@@ -56,6 +56,15 @@ test.each<[Partial<FeedFilter>, string[]]>([
   [{ search: 'EVERYONE' }, ['hello']],
 ])('%o leaves these rows', (filter, words) => expect(wordsOf(filter)).toEqual(words));
 
+test('somebody new is named as soon as the name is known', () => {
+  const feed = createFeed();
+  const hired = event({ kind: 'agent.hired', agentId: 'a2', by: 'user' });
+  const source = { origin: 0, log: growingList([hired]), tickets };
+  expect(feed({ ...source, nameOf }, NOTHING)).toMatchObject([{ text: 'hired a2' }]);
+  const known = namesOf([{ ...STARTER_SPECIALIST, id: 'a2', name: 'Noah' }]);
+  expect(feed({ ...source, nameOf: known }, NOTHING)).toMatchObject([{ text: 'hired Noah' }]);
+});
+
 test('rows stay the same objects while the log grows, and older events come before them', () => {
   const feed = createFeed();
   const read = (log: ReturnType<typeof growingList<OfficeEvent>>) =>

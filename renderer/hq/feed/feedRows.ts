@@ -55,6 +55,7 @@ interface FeedSource {
  */
 export function createFeed() {
   let read: GrowingList<OfficeEvent> | undefined;
+  let readNames: FeedNames['nameOf'] | undefined;
   let rows: FeedRow[] = [];
   let ids = new Set<string>();
   let projectOfRun = new Map<string, string>();
@@ -81,7 +82,8 @@ export function createFeed() {
   }
 
   function readLog({ origin, log, tickets, nameOf }: FeedSource): void {
-    const isLonger = read?.shared === log.shared && read.to <= log.to;
+    // Somebody new is in the log before the names are known.
+    const isLonger = read?.shared === log.shared && read.to <= log.to && readNames === nameOf;
     const first = isLonger && read ? read.to : log.from;
     if (!isLonger) {
       rows = [];
@@ -89,6 +91,7 @@ export function createFeed() {
       projectOfRun = new Map();
     }
     read = log;
+    readNames = nameOf;
     if (first === log.to) return;
     const ticketById = new Map(tickets.map((ticket) => [ticket.ref.id, ticket.ref]));
     const ticketOf = (id: string) => ticketById.get(id)?.key ?? (id.split('#').at(-1) || id);

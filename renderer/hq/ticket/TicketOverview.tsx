@@ -52,6 +52,9 @@ export function TicketOverview({
   const waiting = waitingItem(ticket, office);
   const decision = useHqField(({ decisions }) => waiting && decisions[waiting.id]);
   const conflict = waiting && office.unapplied[waiting.id];
+  const next =
+    ticket.startedAgainAs &&
+    office.tickets.find((other) => other.ref.key === ticket.startedAgainAs);
   const hasMarks = Boolean(detail.tests || detail.review || detail.qa);
   const marks = <TicketMarks detail={detail} byId={byId} />;
   const largest = changes.files
@@ -106,6 +109,14 @@ export function TicketOverview({
             Start again
           </Button>
         </Callout>
+      )}
+      {next && (
+        <p>
+          Started again as{' '}
+          <Button small onClick={() => hqActions.showTicket(next.ref.id)}>
+            {next.ref.key}
+          </Button>
+        </p>
       )}
       {ref.description && (
         <section>

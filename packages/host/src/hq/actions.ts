@@ -91,7 +91,7 @@ function byRule(facts: Facts, rule: AutonomyRule, offer: Offer, why: string): Ou
 
 /** Why a project takes no new work. */
 function refusal(facts: Facts, grant: ProjectGrant | undefined): string | undefined {
-  if (!grant) return 'there is no such project';
+  if (!grant) return facts.action.project ? 'there is no such project' : 'no project is named';
   if (!isAssistant(facts) && grant.projectId !== facts.projectId)
     return `${facts.agent.name} works elsewhere`;
   if (grant.scope === 'read') return `${grant.name} may only be read`;
@@ -460,7 +460,7 @@ export function doActions(
       agent && known?.may(current, acts.log)
         ? known.act({ ...current, log: acts.log, action, connected, isProjectSpent })
         : isAssistant(current) && known?.may === isBuildingTeams
-          ? `${asker.agent.name} may only answer and plan. The user can change that in the profile`
+          ? `${asker.agent.name} may only answer and plan. More can be allowed under "Can" in the profile`
           : `${asker.agent.name} may not do this here`;
     if (typeof outcome === 'string')
       refused.push(`${action.type.replaceAll('_', ' ')}: ${outcome}`);

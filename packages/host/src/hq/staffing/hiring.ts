@@ -69,7 +69,9 @@ function trackFor({ focus = '' }: Wish): DeveloperTrack | undefined {
   return by('id') ?? by('specialty') ?? by('area') ?? DEVELOPER_TRACKS[0];
 }
 
-const roleOf = ({ role }: Wish) => HIRE_ROLES.find(({ id }) => id === role);
+/** Pages ask for a "specialist" when no role has the line of work. */
+const roleOf = ({ role }: Wish) =>
+  HIRE_ROLES.find(({ id }) => id === (role === 'specialist' ? 'custom' : role));
 
 /** Answers the new person, or why there is none. */
 export function newPerson(

@@ -113,6 +113,15 @@ test('the lead of a new project says whom it needs, and who is free in the loung
   expect(hires).toEqual(['ada', 'ada']);
 });
 
+test('a room gets a specialist for a line of work that no role has', async () => {
+  const { invoke, log } = startErrandCompany({ grants: [GARDEN], roster: [ASSISTANT] });
+  const people = [{ role: 'specialist', skill: 'translation' }, { role: 'editor' }];
+  const order = { projectId: GARDEN.projectId, people };
+  expect(await invoke(IPC.hq.staffNow, order)).toEqual({ success: true });
+  const staff = log().record('roster')?.slice(1);
+  expect(staff).toMatchObject([{ role: 'Translation', skill: 'translation' }, { role: 'Editor' }]);
+});
+
 test('someone from the lounge is lent for one ticket, gets a desk, and goes back', async () => {
   const { invoke, log, event, written } = startErrandCompany({
     ...{ grants: [GARDEN], roster: [ASSISTANT, person('kai')] },
