@@ -53,8 +53,10 @@ function useCoveredEdges(
     if (!left || !bottom) return;
     const observer = new ResizeObserver(() => {
       const { offsetWidth: width, offsetHeight: height } = left;
+      // On a narrow screen the floor lies under the list.
+      const isBeside = height > FOLDED_PX && width < bottom.offsetWidth / 2;
       const next = {
-        left: height > FOLDED_PX ? width + GAP_PX : 0,
+        left: isBeside ? width + GAP_PX : 0,
         bottom: bottom.offsetHeight + GAP_PX,
       };
       setCovered((before) =>
