@@ -46,7 +46,7 @@ export const startPeople: StartPeople = (scene) => {
   const walkers = () => [...people.values()].map(({ walker }) => walker);
   const isMoving = ({ path, phase }: Walker) => path.length > 0 || phase !== undefined;
 
-  async function place(next: PeopledFloor, isFirst: boolean): Promise<void> {
+  async function place(next: PeopledFloor, isFirst: boolean): Promise<boolean> {
     const { plan, obstacles, settings, isStill, roster, presence } = next;
     const geometry = planGeometryKey(plan);
     if (floor && planGeometryKey(floor.plan) !== geometry) {
@@ -63,13 +63,19 @@ export const startPeople: StartPeople = (scene) => {
     const places = spreadOut(destinations(next, held), parked, next);
 
     const leavers = new Map<string | undefined, number>();
+    let isWhole = true;
     for (const [index, agent] of roster.entries()) {
       const known = people.get(agent.id);
-      const body = await bodyOf(agent, known);
+      const look = JSON.stringify(figureLook(agent));
+      const made = known?.look === look ? undefined : await tryBody(agent);
       if (isDisposed) {
-        if (body && body !== known?.body) disposeBody(body);
-        return;
+        if (made) disposeBody(made);
+        return true;
       }
+      // Who gets a new look goes on as they were.
+      if (made && known) disposeBody(known.body);
+      isWhole &&= made !== undefined || known?.look === look;
+      const body = made ?? known?.body;
       if (!body) continue;
       const destination = places[index] as Destination;
       const walker = known?.walker ?? createWalker(agent.id);
@@ -79,8 +85,8 @@ export const startPeople: StartPeople = (scene) => {
       walker.seatKey = destination.key;
       walker.target = destination.seat;
       const isBusy = presence.get(agent.id)?.busy ?? false;
-      people.set(agent.id, { walker, body, isBusy, look: lookOf(agent) });
-      if (!known) moveBody(body, walker, isBusy, way, 0, 0);
+      people.set(agent.id, { walker, body, isBusy, look: made ? look : (known?.look ?? look) });
+      if (made) moveBody(body, walker, isBusy, way, 0, 0);
     }
     // All at once, rather than one after the other.
     for (const [id, { body }] of people) {
@@ -89,23 +95,17 @@ export const startPeople: StartPeople = (scene) => {
         people.delete(id);
       } else if (!body.holder.parent) scene.add(body.holder);
     }
+    return isWhole;
   }
 
-  const lookOf = (agent: StaffAgent) => JSON.stringify(figureLook(agent));
-  /** Who gets a new look goes on as they were. */
-  async function bodyOf(agent: StaffAgent, known: Person | undefined): Promise<Body | undefined> {
-    if (known?.look === lookOf(agent)) return known.body;
-    try {
-      // Frames are drawn in between.
-      await new Promise((resolve) => setTimeout(resolve));
-      const body = await makeBody(agent.id, figureLook(agent));
-      if (known) disposeBody(known.body);
-      return body;
-    } catch (error) {
-      // The next change of the company tries again.
+  /** Nobody else has to wait when one model cannot be loaded. The next change of the floor tries it again. */
+  async function tryBody(agent: StaffAgent): Promise<Body | undefined> {
+    // Frames are drawn in between.
+    await new Promise((resolve) => setTimeout(resolve));
+    return makeBody(agent.id, figureLook(agent)).catch((error) => {
       console.warn(`[hq] ${agent.name} cannot be drawn`, error);
-      return known?.body;
-    }
+      return undefined;
+    });
   }
 
   /** New people come through the entrance, one after the other. */

@@ -40,8 +40,11 @@ export interface OfficeFigure {
 
 /** The people of the office. The scene draws them and knows no more about them. */
 export interface OfficePeople {
-  /** At the first time, everyone is where they belong. Later they walk there. */
-  readonly place: (floor: PeopledFloor, isFirst: boolean) => Promise<void> | void;
+  /**
+   * At the first time, everyone is where they belong. Later they walk there. Answers whether all of them could be
+   * drawn.
+   */
+  readonly place: (floor: PeopledFloor, isFirst: boolean) => Promise<boolean>;
   /** `seconds` since the last drawn frame, and since the first one. */
   readonly step: (seconds: number, elapsed: number) => void;
   readonly figures: () => readonly OfficeFigure[];

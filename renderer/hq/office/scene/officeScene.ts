@@ -99,6 +99,7 @@ export function createOfficeScene(
   const areas = new Map<string, BuiltArea & { readonly key: string }>();
   let building = Promise.resolve(true);
   let isBuilt = false;
+  let isEveryoneDrawn = true;
   let isDisposed = false;
 
   let size = { w: 0, h: 0 };
@@ -325,7 +326,7 @@ export function createOfficeScene(
       obstacles: new Map(entries.map(([id, { obstacles }]) => [id, obstacles])),
       seatFits: new Map(entries.map(([id, { seatFits }]) => [id, seatFits])),
     };
-    await people.place(floor, !isBuilt);
+    isEveryoneDrawn = await people.place(floor, !isBuilt);
   }
 
   /** Answers whether everything could be loaded. */
@@ -343,7 +344,7 @@ export function createOfficeScene(
   function queue(work: () => Promise<void>): Promise<boolean> {
     building = building
       .then(work)
-      .then(() => [...areas.values()].every(({ isWhole }) => isWhole))
+      .then(() => isEveryoneDrawn && [...areas.values()].every(({ isWhole }) => isWhole))
       .catch((error) => {
         console.warn('[hq] could not build the floor', error);
         return false;
