@@ -1,4 +1,9 @@
-import type { OfficeState, ProjectGrant, StaffAgent } from '@brenvik/shared-types';
+import {
+  isSpaceRoom,
+  type OfficeState,
+  type ProjectGrant,
+  type StaffAgent,
+} from '@brenvik/shared-types';
 import { Button } from '../../app/controls/Button';
 import { Progress } from '../../app/controls/Progress';
 import { Row } from '../../app/controls/Row';
@@ -120,7 +125,9 @@ function Overview({ grant, roster, office }: OverviewProps) {
           <span>{facts.waiting > 0 ? 'Open the inbox →' : 'Nothing'}</span>
         </button>
       </div>
-      <p className="soft">Starts from {branches.join(', ') || 'its main branch'}</p>
+      {!isSpaceRoom(grant) && (
+        <p className="soft">Starts from {branches.join(', ') || 'its main branch'}</p>
+      )}
     </div>
   );
 }

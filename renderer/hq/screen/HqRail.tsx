@@ -1,5 +1,5 @@
 import type { ProjectGrant, StaffAgent } from '@brenvik/shared-types';
-import { isResting, isSpaceRoom } from '@brenvik/shared-types';
+import { isSpaceRoom } from '@brenvik/shared-types';
 import { type MouseEvent, type ReactNode, useMemo, useState } from 'react';
 import { dispatchAppCommand } from '../../app/commandBus';
 import { isCompactLayout } from '../../app/compactLayout';
@@ -12,6 +12,7 @@ import { List } from '../../app/controls/List';
 import { Row } from '../../app/controls/Row';
 import { Segmented } from '../../app/controls/Segmented';
 import { useWindowKeys } from '../../app/pageKeys';
+import { isWorking } from '../status/agentStatus';
 import { hqActions } from '../store/hqActions';
 import { SCOPE_LABELS } from '../store/stages';
 import { useHqField } from '../store/useHq';
@@ -223,9 +224,7 @@ function RoomRow({ grant }: { grant: ProjectGrant }) {
   const isSpace = isSpaceRoom(grant);
   const isChosen = useHqField((hq) => hq.selectedProject === projectId);
   const isBusy = useHqField((hq) =>
-    Object.values(hq.office.agents).some(
-      (view) => view.projectId === projectId && !isResting(view.phase),
-    ),
+    Object.values(hq.office.agents).some((view) => view.projectId === projectId && isWorking(view)),
   );
   const rights = `${SCOPE_LABELS[scope]} · team of ${team.length}`;
   return (
