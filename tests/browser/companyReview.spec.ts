@@ -63,6 +63,7 @@ test('a comment on a line of a finished change goes back to its builder, who bri
   await page.keyboard.press('Escape');
   await finished.click();
   await expect(app.getByText('2 of 2 built')).toBeVisible();
+  await expect(app.getByRole('button', { name: /^Say when/ })).toBeVisible();
   await expect(app.getByText('Ready for you')).toBeVisible();
   await quit();
 });

@@ -1,5 +1,5 @@
 import type { OfficeTicket } from '@brenvik/shared-types';
-import { officeClock } from '../store/labels';
+import { officeTime } from '../store/labels';
 import { TICKET_STAGE_LABELS } from '../store/stages';
 import type { FindAgent } from '../ticket/marks';
 import { TicketFacts } from './TicketFacts';
@@ -16,7 +16,7 @@ export function TicketOpenPanel({ ticket, byId }: { ticket: OfficeTicket; byId: 
           {ticket.history.map(({ ts, stage, actor, note }, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: moves are only added
             <li key={index}>
-              <time className="label">{officeClock(ts)}</time>
+              <time className="label">{officeTime(ts)}</time>
               <span>
                 {byId(actor)?.name ?? ACTORS[actor] ?? 'Tracker'} moved it to{' '}
                 {TICKET_STAGE_LABELS[stage] ?? stage}

@@ -151,14 +151,12 @@ function Decision({ item, decision, ticketId }: DecisionProps) {
   return (
     <div className="inbox-buttons">
       {!decision && (
-        <>
-          <Button kind="primary" onClick={() => void hqActions.decide(id, 'applied')}>
-            {isPatch ? 'Apply to project' : yes}
-          </Button>
-          <Button onClick={() => void hqActions.decide(id, 'declined')}>{no}</Button>
-        </>
+        <Button kind="primary" onClick={() => void hqActions.decide(id, 'applied')}>
+          {isPatch ? 'Apply to project' : yes}
+        </Button>
       )}
       <DoItAgainButton item={item} />
+      {!decision && <Button onClick={() => void hqActions.decide(id, 'declined')}>{no}</Button>}
       {openTicket}
     </div>
   );

@@ -98,7 +98,7 @@ export function WaitingOnYouList({ windows = 0, ...source }: WaitingOnYouListPro
     event.preventDefault();
     const { yes } = actsOf(entry);
     if (yes && !yes.isWeighty) yes.run();
-    else target.querySelector<HTMLElement>('textarea, .button-primary')?.focus();
+    else target.querySelector<HTMLElement>('textarea, .inbox-buttons .button-primary')?.focus();
   }
 
   if (entries.length === 0) return null;

@@ -5,7 +5,7 @@ import { TextArea } from '../../app/controls/TextArea';
 import { counted } from '../../app/format';
 import { hqActions } from '../store/hqActions';
 import { boundHomeProject } from '../store/hqState';
-import { officeClock } from '../store/labels';
+import { officeTime } from '../store/labels';
 import './AgentKnowledge.css';
 import { placeName } from './agentFacts';
 import { learnedText, lineCount, updatedAgo, withMapText } from './knowledge';
@@ -111,7 +111,7 @@ export function AgentKnowledge({ agent, company, office }: AgentKnowledgeProps) 
           <ul>
             {learned.map((event) => (
               <li key={`${event.runId}-${event.seq}`}>
-                <span className="label">{officeClock(event.ts)}</span>
+                <span className="label">{officeTime(event.ts)}</span>
                 <span>{learnedText(event, nameOf(event.projectId))}</span>
               </li>
             ))}

@@ -8,6 +8,7 @@ import {
 } from '@brenvik/shared-types';
 import { expect, test } from 'vitest';
 import { blockerLine, modelFitsAgent, roleIdOf, triggerLabel } from './agentStatus';
+import { workingNow } from './workingNow';
 
 const EMPTY = initialOfficeState(STARTER_TEAM);
 const MODEL = { provider: 'anthropic', model: 'm1' };
@@ -166,4 +167,10 @@ test('lists of people are sorted by roles, and a developer of an unknown area co
   ]);
   expect(roleIdOf({ position: 'developer', specialties: ['design'] })).toBe('backend');
   expect(roleIdOf({ position: 'assistant' })).toBeNull();
+});
+
+test('whoever has several tickets is shown at work on the one of this run', () => {
+  const keyOf = (reason: string) =>
+    workingNow(STARTER_TEAM, kai({ reason }), 0).map(({ ticketId }) => ticketId);
+  expect([keyOf('K-12'), keyOf('Answering you')]).toEqual([['t-K-12'], ['t-K-14']]);
 });

@@ -1,5 +1,5 @@
 import type { OfficeAgentView, OfficeState, OfficeTicket, StaffAgent } from '@brenvik/shared-types';
-import { AGENT_PHASE_LABELS } from '../store/labels';
+import { AGENT_PHASE_LABELS, hasWord } from '../store/labels';
 import { isOpenTicket, isWorking } from './agentStatus';
 
 const MINUTE_MS = 60_000;
@@ -24,7 +24,11 @@ export function workingNow(
   return roster.flatMap((agent) => {
     const view = agents[agent.id];
     if (!isHere(view)) return [];
-    const ticket = tickets.findLast((open) => isOpenTicket(open) && isOn(open, agent.id));
+    const isOwn = (ticket: OfficeTicket) => isOpenTicket(ticket) && isOn(ticket, agent.id);
+    // Newer ones may wait in their lane.
+    const ticket =
+      tickets.findLast((one) => hasWord(view.reason, one.ref.key) && isOwn(one)) ??
+      tickets.findLast(isOwn);
     const phase = AGENT_PHASE_LABELS[view.phase];
     return {
       agent,

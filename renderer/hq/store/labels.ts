@@ -68,10 +68,17 @@ export function initials(name: string): string {
 }
 
 const CLOCK = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
-const DATE = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
-/** Both take a time after the company's start. */
+const DAY_AND_CLOCK = new Intl.DateTimeFormat(undefined, {
+  ...{ day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit' },
+});
+/** For lists that name the day themselves. Both take a time after the company's start. */
 export const officeClock = (time: number) => CLOCK.format(getHqState().origin + time);
-export const officeDate = (time: number) => DATE.format(getHqState().origin + time);
+/** The time of day, with the date when that was not today. */
+export function officeTime(time: number): string {
+  const at = getHqState().origin + time;
+  const isToday = new Date(at).toDateString() === new Date().toDateString();
+  return (isToday ? CLOCK : DAY_AND_CLOCK).format(at);
+}
 
 /** Whether a text contains a word and not only as a part of another one. */
 export function hasWord(text: string | undefined, word: string): boolean {

@@ -60,6 +60,8 @@ test('a reply to a report of work is a new ticket for the same person, any other
     [{ title: 'Ask the ferry, too', direct: 'mira', typed: 'Ask the ferry, too\nBy Friday.' }],
   ]);
   expect(readHq().decisions[report.id]).toBe('applied');
+  await hqActions.replyToReport(report, 'And the wind');
+  expect(fake.callsOf('hq.decide')).toHaveLength(1);
 
   await hqActions.replyToReport(itemOf('inbox-auto-ideas'), 'The wind first.');
   expect(fake.callsOf('hq.chat')).toEqual([

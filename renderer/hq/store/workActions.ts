@@ -56,9 +56,10 @@ export const workActions = {
   talkAboutTicket: (ticketId: string, body: string) => chat({ to: '', body, ticketId }),
   answer: (itemId: string, text: string) =>
     hqCall(hqBridge()?.answer?.({ itemId, text }), 'The answer did not reach them'),
-  requestChanges: (ticketId: string, text: string, to?: string) =>
+  /** Without a title, the change is called by its first line. */
+  requestChanges: (ticketId: string, text: string, to?: string, title?: string) =>
     hqCall(
-      hqBridge()?.requestChanges?.({ ticketId, text, ...(to && { to }) }),
+      hqBridge()?.requestChanges?.({ ticketId, text, ...(to && { to }), ...(title && { title }) }),
       'Could not send the change',
     ),
   staffNow: (projectId: string, people: Input<'hq:staffNow'>['people'] = []) =>
@@ -167,7 +168,9 @@ export const workActions = {
             'Could not send that to them.',
           )
         : await talkTo(agentId, `About "${title}": ${text}`);
-    if (isHeard) void workActions.decide(report.id, 'applied');
+    const { office, decisions } = getHqState();
+    const isDecided = report.id in office.decided || report.id in decisions;
+    if (isHeard && !isDecided) void workActions.decide(report.id, 'applied');
     return isHeard;
   },
   openInboxItem: (itemId: string) =>

@@ -9,7 +9,7 @@ import { useFollow } from '../../app/useFollow';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { useDrawnFrom } from '../controls/useDrawnFrom';
 import { hqActions } from '../store/hqActions';
-import { officeClock } from '../store/labels';
+import { officeTime } from '../store/labels';
 import './AgentChatThread.css';
 
 interface AgentChatThreadProps {
@@ -96,7 +96,7 @@ function Message({ message: { from, body, ts }, sender, agent, isLast }: Message
         )}
         {isLast && (
           <small className="label">
-            <bdi>{name}</bdi> · {officeClock(ts)}
+            <bdi>{name}</bdi> · {officeTime(ts)}
           </small>
         )}
       </div>

@@ -15,7 +15,7 @@ import { MentionInput } from '../controls/MentionInput';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { useDrawnFrom } from '../controls/useDrawnFrom';
 import { hqActions } from '../store/hqActions';
-import { officeClock } from '../store/labels';
+import { officeTime } from '../store/labels';
 import './composer.css';
 import { CREW_KIND_LABELS } from './crewKindLabels';
 import './TeamChannel.css';
@@ -119,7 +119,7 @@ const TeamMessage = memo(({ message, sender, recipient }: TeamMessageProps) => {
       <div>
         <p className="label">
           <b>{sender?.name ?? names[from] ?? from}</b> {CREW_KIND_LABELS[kind]} →{' '}
-          <bdi>{recipient?.name ?? targets[to] ?? to}</bdi> · {officeClock(ts)}
+          <bdi>{recipient?.name ?? targets[to] ?? to}</bdi> · {officeTime(ts)}
         </p>
         {isUser ? (
           <p className="team-body" dir="auto">

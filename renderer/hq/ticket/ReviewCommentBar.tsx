@@ -6,6 +6,7 @@ import { MiniAvatar } from '../controls/MiniAvatar';
 import { hqActions } from '../store/hqActions';
 import {
   type CommentGroup,
+  firstWords,
   groupComments,
   listComments,
   type ReviewComment,
@@ -35,7 +36,10 @@ async function sendGroup(
     return isSent ? undefined : '';
   }
   const message = reviewMessage(ticket, comments);
-  if (isChange) return (await hqActions.requestChanges(id, message, person.id)) ? undefined : '';
+  if (isChange) {
+    const words = firstWords(comments);
+    return (await hqActions.requestChanges(id, message, person.id, words)) ? undefined : '';
+  }
   const answer = await hqActions.createTicket({
     projectId,
     title: reviewTitle(key, comments),

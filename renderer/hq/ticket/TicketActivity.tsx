@@ -2,7 +2,7 @@ import type { OfficeTicket } from '@brenvik/shared-types';
 import { Chip } from '../../app/controls/Chip';
 import { Dot } from '../../app/controls/Dot';
 import { MiniAvatar } from '../controls/MiniAvatar';
-import { officeClock } from '../store/labels';
+import { officeTime } from '../store/labels';
 import { TICKET_STAGE_LABELS } from '../store/stages';
 import type { FindAgent } from './marks';
 import { stageColor } from './StageChip';
@@ -24,7 +24,7 @@ export function TicketActivity({ ticket, byId }: { ticket: OfficeTicket; byId: F
             {agent && <MiniAvatar agent={agent} size="sm" />}
             <b>{agent?.name ?? ACTORS[actor] ?? actor}</b> moved it to{' '}
             <Chip>{TICKET_STAGE_LABELS[stage] ?? stage}</Chip>
-            <time className="label">{officeClock(ts)}</time>
+            <time className="label">{officeTime(ts)}</time>
             {note && <p dir="auto">{note}</p>}
           </li>
         );

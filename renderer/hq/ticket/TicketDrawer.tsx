@@ -14,7 +14,7 @@ import { useFullScreenKeys } from '../../app/useFullScreenKeys';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { StopButton } from '../controls/StopButton';
 import { hqActions } from '../store/hqActions';
-import { officeClock } from '../store/labels';
+import { officeTime } from '../store/labels';
 import { ticketRunState } from '../store/stages';
 import type { FindAgent } from './marks';
 import { StageChip } from './StageChip';
@@ -147,7 +147,7 @@ export function TicketDrawer({
                 </span>
               </>
             )}
-            <span className="ticket-updated">Updated {officeClock(ticket.updatedAt)}</span>
+            <span className="ticket-updated">Updated {officeTime(ticket.updatedAt)}</span>
           </div>
           <TicketRoad ticket={ticket} stage={stage} />
           <Tabs

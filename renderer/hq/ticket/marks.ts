@@ -58,12 +58,11 @@ export function marksOf({ tests, review, qa }: TicketDetail, byId: FindAgent): r
 /** What a finished change has behind it. Small changes and projects without tests leave checks out. */
 export function checkedWords(details: readonly TicketDetail[]): string {
   const marks = details.flatMap((detail) => marksOf(detail, () => undefined));
-  const isLeftOut = (...ids: readonly Mark['id'][]) => {
-    const found = marks.filter(({ id }) => ids.includes(id));
-    return found.length > 0 && found.every(({ tone }) => tone === 'skip');
-  };
-  const isReviewed = !isLeftOut('review');
-  const isTested = !isLeftOut('tests', 'qa');
+  // A project may have no reviews at all, and then there is no mark.
+  const isDone = (...ids: readonly Mark['id'][]) =>
+    marks.some(({ id, tone }) => ids.includes(id) && tone !== 'skip');
+  const isReviewed = isDone('review');
+  const isTested = isDone('tests', 'qa');
   if (isReviewed) return isTested ? 'Built, reviewed and tested' : 'Built and reviewed, not tested';
   return isTested ? 'Built and tested, not reviewed' : 'Built, neither reviewed nor tested';
 }

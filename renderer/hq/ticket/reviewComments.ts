@@ -77,8 +77,11 @@ export const reviewMessage = (
 
 const MOST_TITLE_CHARS = 90;
 
-export function reviewTitle(key: string, [first]: readonly ReviewComment[]): string {
+/** What the user has written first, without those to whom it was said. */
+export function firstWords([first]: readonly ReviewComment[]): string {
   const line = first?.text.split('\n', 1)[0] ?? '';
-  const about = line.replace(/@\S+\s*/g, '').trim() || first?.file;
-  return `Review ${key}: ${about}`.slice(0, MOST_TITLE_CHARS);
+  return line.replace(/@\S+\s*/g, '').trim() || (first?.file ?? '');
 }
+
+export const reviewTitle = (key: string, comments: readonly ReviewComment[]) =>
+  `Review ${key}: ${firstWords(comments)}`.slice(0, MOST_TITLE_CHARS);

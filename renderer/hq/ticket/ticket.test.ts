@@ -97,12 +97,12 @@ test('a finished change is called reviewed and tested only as far as that was do
   const tests = { command: '', ok: true, note: 'no tests' };
   const skipped = { verdict: 'skipped' } as const;
   const words = (...details: readonly TicketDetail[]) => checkedWords(details);
-  expect(words({ tests: { ...tests, command: 'npm test' }, qa: skipped })).toBe(
+  const review = { verdict: 'approve' } as const;
+  expect(words({ tests: { ...tests, command: 'npm test' }, qa: skipped }, { review })).toBe(
     'Built, reviewed and tested',
   );
-  expect(words({ tests, qa: skipped }, { review: { verdict: 'approve' } })).toBe(
-    'Built and reviewed, not tested',
-  );
+  expect(words({ tests, qa: skipped }, { review })).toBe('Built and reviewed, not tested');
+  expect(words({ tests })).toBe('Built, neither reviewed nor tested');
   expect(words({ tests, qa: skipped, review: skipped })).toBe('Built, neither reviewed nor tested');
 });
 

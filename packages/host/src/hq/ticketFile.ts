@@ -47,6 +47,8 @@ export interface TicketFile
   readonly answer?: Found<AgentAnswer>;
   /** The last step that ended with a question to the user. */
   readonly askedIn?: string;
+  /** What the user calls the change that they asked for last. */
+  readonly askedFor?: string;
   /** How often a change was offered to the user. */
   readonly offers?: number;
   /** The step in which the user pressed "Apply", and the commit that it makes in the project. */

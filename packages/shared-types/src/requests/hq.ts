@@ -158,6 +158,8 @@ export interface HqRequests {
   'hq:requestChanges': (input: {
     readonly ticketId: string;
     readonly text?: string;
+    /** What the change is called. Without it, the first line of the text. */
+    readonly title?: string;
     readonly to?: string;
     /** Updates a change that has conflicts. */
     readonly sync?: boolean;

@@ -1,6 +1,7 @@
 import {
   done,
   failure,
+  type HqRequests,
   IPC,
   type NewTicket,
   type OfficeTicket,
@@ -100,7 +101,7 @@ const SYNC =
 
 function requestChanges(
   log: CompanyLog,
-  { ticketId, text, to, sync }: { ticketId: string; text?: string; to?: string; sync?: boolean },
+  { ticketId, text, title, to, sync }: Parameters<HqRequests['hq:requestChanges']>[0],
 ): Result {
   const ticket = find(log, ({ ref }) => ref.id === ticketId);
   const itemId = ticket?.detail.inboxItemId;
@@ -111,7 +112,9 @@ function requestChanges(
   if (!note) return failure('Say what should change.');
   const requested = { kind: 'inbox.decided', itemId, decision: 'changes', ok: true } as const;
   const move = { actor: 'user', note, ...(to && { assignee: to }) };
-  log.write([requested, moved(ticket, 'changes-requested', move)]);
+  const file = { ...log.record(`ticket:${ticketId}`), askedFor: title?.trim() || undefined };
+  const record = recordAs(`ticket:${ticketId}`, file);
+  log.write([requested, moved(ticket, 'changes-requested', move)], record);
   return done;
 }
 

@@ -39,7 +39,7 @@ const find = (team: readonly StaffAgent[], id: string | undefined) =>
 /** The lead gives a part to a developer. */
 export const handOut: TicketStep = {
   async act(work) {
-    const { ticket, team, file } = work;
+    const { ticket, whole, team, file } = work;
     const { title, specialty } = ticket.ref;
     const free = freeTimes(work);
     const asked = team.filter(({ id }) => file.prefer?.includes(id));
@@ -57,6 +57,7 @@ export const handOut: TicketStep = {
       moved(ticket, 'in-progress', { actor: lead?.id, assignee: developer.id }),
       told(ticket, facts),
     ];
+    if (lead && whole.detail.lead !== lead.id) news.push(told(whole, { lead: lead.id }));
     if (lead && lead.id !== developer.id) news.push(handOver(work, lead.id, developer.id, title));
     return { news };
   },

@@ -36,7 +36,11 @@ export async function offer(
         kind: 'crew.message',
         message: { ...message, kind: 'status', crewRunId: `crew-${projectId}` },
       },
-      told(ticket, { ...found, files, patch, inboxItemId: id }),
+      // A private repository is nothing that the user could look into.
+      told(ticket, {
+        ...{ ...found, files, patch, inboxItemId: id },
+        ...(!file?.place?.isPrivate && { branch: whole.branch }),
+      }),
       moved(ticket, 'awaiting-approval', { actor: sender || undefined }),
     ],
     records: recordAs(`ticket:${ticketId}`, { ...file, offers, accepted: undefined }),

@@ -47,9 +47,10 @@ export const signOff: TicketStep = {
 /** What is to be changed on a finished ticket becomes a new part. */
 export const rework: TicketStep = {
   async act(work) {
-    const { ticket, parts } = work;
+    const { ticket, parts, file } = work;
     const { note = '', actor } = ticket.history.at(-1) ?? {};
-    const [firstLine = ''] = note.trim().split('\n');
+    const name = (actor === 'user' && file.askedFor) || note;
+    const [firstLine = ''] = name.trim().split('\n');
     const title = firstLine.length > 90 ? `${firstLine.slice(0, 89)}…` : firstLine;
     const area = parts[0]?.ref.specialty;
     const asked = actor === 'user' && ticket.assignee ? { prefer: [ticket.assignee] } : {};
