@@ -41,9 +41,10 @@ test('an empty company is a lounge at a corridor, and the wall opposite is close
 test('rooms stand in a row behind the office, and many rooms get a second corridor', () => {
   const one = planOffice(company(grant('garden', ['arda'])), [assistant, ...STARTER_TEAM]);
   expect(one.hall).toBeUndefined();
-  expect(rectsOf(one)).toMatchObject({
+  expect(rectsOf(one)).toEqual({
     office: [0, 0, 4.8, 4.8],
     'project:garden': [4.8, 0, 4.8, 4.8],
+    lounge: [0, 6.2, 9.6, 9],
   });
 
   const names = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'];
@@ -69,6 +70,30 @@ test('rooms stand in a row behind the office, and many rooms get a second corrid
     const outside = door && { x: door.x, z: door.z + (door.row === 0 ? 0.1 : -0.1) };
     expect(outside && areaAt(many, outside)).toBe(`corridor:${area.band}`);
   }
+});
+
+test('beside a deep room the office keeps its size, and stands at the corridor', () => {
+  const crowd = Array.from({ length: 9 }, (_, index): StaffAgent => {
+    return { ...STARTER_SPECIALIST, id: `p${index}`, position: 'developer' };
+  });
+  const team = crowd.map(({ id }) => id);
+  const { office, 'project:garden': garden = [] } = rectsOf(
+    planOffice(company(grant('garden', team)), [assistant, ...crowd]),
+  );
+  const depth = garden[3] ?? 0;
+  expect(depth).toBeGreaterThan(4.8);
+  expect(office).toEqual([0, +(depth - 4.8).toFixed(6), 4.8, 4.8]);
+});
+
+test('with a hall, the west wall is closed except for the entrance at the first corridor', () => {
+  const names = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'];
+  const plan = planOffice(company(...names.map((name) => grant(name))), [assistant]);
+  const { z = 0 } = plan.corridors[0] ?? {};
+  expect(plan.entrance).toEqual({ x: 0.3, z: z + 0.7 });
+  expect(wallSegments(plan).filter(({ axis, at }) => axis === 'v' && at === 0)).toEqual([
+    { axis: 'v', at: 0, a: 0, b: z + 0.2 },
+    { axis: 'v', at: 0, a: z + 1.2, b: plan.depth },
+  ]);
 });
 
 const people: People = new Map(STARTER_TEAM.map((agent) => [agent.id, agent]));
@@ -134,6 +159,16 @@ test('a way leads round the furniture, and ends at the destination also inside i
   expect(findPathInRoom(rect, wall, { x: 1, z: 1 }, onto).at(-1)).toEqual(onto);
   const closed = [{ ...wall[0], x1: 6 } as (typeof wall)[0]];
   expect(findPathInRoom(rect, closed, { x: 1, z: 1 }, { x: 1, z: 5 })).toEqual([{ x: 1, z: 5 }]);
+});
+
+test('nobody squeezes between two pieces of furniture that touch at a corner', () => {
+  const rect = { x: 0, z: 0, w: 6, d: 6 };
+  const boxes = [
+    { x0: 0, z0: 2, x1: 3, z1: 3 },
+    { x0: 3, z0: 3, x1: 5, z1: 4 },
+  ];
+  const walk = findPathInRoom(rect, boxes, { x: 3.6, z: 2.4 }, { x: 2.4, z: 3.6 });
+  expect(Math.max(...walk.map(({ x }) => x))).toBeGreaterThan(5.19);
 });
 
 test('between two corridors the way leads through both doors and the hall', () => {

@@ -315,7 +315,7 @@ export function createOfficeScene(
     const moved = (one: View) => ({ ...one, cx: one.cx + dx, cz: one.cz + dz });
     goal = goal && moved(goal);
     setView(moved(view));
-    pointer.restart();
+    pointer.moveStart(moved);
   }
 
   async function placePeople() {
@@ -429,8 +429,8 @@ export function createOfficeScene(
         void update(inputs.company, inputs.roster, inputs.presence);
       } else if (isBuilt) void queue(placePeople);
     },
-    /** The loop stops while the floor is hidden. */
-    setActive: loop.setActive,
+    /** The loop stops while the floor is hidden. A lost scene never starts again. */
+    setActive: (isOn: boolean) => loop.setActive(isOn && !renderer.getContext().isContextLost()),
     focus,
     setCovered(next: Covered) {
       covered = next;

@@ -88,9 +88,9 @@ export function bindPointer(canvas: HTMLCanvasElement, acts: PointerActs) {
   return {
     stop,
     isDragging: () => drag !== undefined,
-    /** The floor has moved under the pointer. */
-    restart() {
-      if (drag) drag = { ...drag, from: acts.start() };
+    /** The rooms were packed anew, and the picture moves with them. */
+    moveStart(move: (view: View) => View) {
+      if (drag) drag = { ...drag, from: move(drag.from) };
     },
     setInput(next: boolean) {
       isOn = next;
