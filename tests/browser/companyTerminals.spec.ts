@@ -27,8 +27,7 @@ test('a shell on the wall of terminals runs on without the wall and without the 
   await expect(wall(first)).toBeHidden();
   await press('Terminals');
   await expect(shell(first)).toContainText('planted: 42');
-  await first.running.kill();
-  first.model.close();
+  await first.quit();
 
   const second = await startApp(home);
   const after = await second.window();

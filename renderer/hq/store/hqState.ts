@@ -134,9 +134,12 @@ export function storeFlag(flag: StoredFlag, isOn: boolean): boolean {
   return isOn;
 }
 
-/** The floor comes first where it can be drawn. */
-const readStage = (): HqStage =>
-  readStorage(STAGE_KEY) === 'board' || !probeWebGL() ? 'board' : 'floor';
+/** The floor comes first where it can be drawn. Who has chosen it elsewhere has the feed and the terminals there. */
+function readStage(): HqStage {
+  const stored = readStorage(STAGE_KEY);
+  if (stored === 'floor' || stored === 'board') return stored;
+  return probeWebGL() ? 'floor' : 'board';
+}
 export function storeStage(stage: HqStage): HqStage {
   writeStorage(STAGE_KEY, stage);
   return stage;
