@@ -22,7 +22,7 @@ import type { CompanyLog } from './companyLog';
 import type { Outcome } from './engine';
 import type { Means } from './errands/errandKind';
 import { gather } from './gather';
-import { agentOf, companyOf, grantOf, isFree, isOpen, rosterOf, teamOf } from './people';
+import { agentOf, companyOf, grantOf, isFree, isOpen, makerOf, rosterOf, teamOf } from './people';
 import { recordAs } from './records';
 import { openRoom } from './rooms/openRoom';
 import { hiringRule, newPerson } from './staffing/hiring';
@@ -123,7 +123,7 @@ const openTicket: Act = (facts) => {
   const named = personIn(log, action.to);
   const to = able.find(({ id }) => id === named?.id);
   if (action.to && !to) return `${line(action.to)} does not work on ${grant.name}`;
-  const doer = to ?? team.find(({ reviews }) => !reviews);
+  const doer = to ?? makerOf(team);
   if (!doer) return `nobody works on ${grant.name}`;
   const order: TicketOrder = {
     ...{ projectId: grant.projectId, title, description: words(action.text) || title },

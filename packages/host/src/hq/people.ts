@@ -36,6 +36,12 @@ export function leadOf(log: CompanyLog, grant: ProjectGrant | undefined, ticket?
   );
 }
 
+/** Who does work in a room when nobody is named. Someone in the mode "plan" could only read there. */
+export function makerOf(team: readonly StaffAgent[]): StaffAgent | undefined {
+  const makers = team.filter(({ position, reviews }) => position !== 'assistant' && !reviews);
+  return makers.find(({ mode }) => mode !== 'plan') ?? makers[0];
+}
+
 /** A project's own people work only there. An agent whose project is gone is free again. */
 export const isFree = (log: CompanyLog, { id, position, homeProject }: StaffAgent) =>
   position !== 'assistant' &&

@@ -18,7 +18,7 @@ import type { Due, DueSource, Outcome, StepWork } from '../engine';
 import type { ErrandTools } from '../errands/errandRoad';
 import { companyFacts, recentFacts } from '../errands/overview';
 import { copyInto } from '../folders';
-import { agentOf, companyOf, isOpen, teamOf } from '../people';
+import { agentOf, companyOf, isOpen, makerOf, teamOf } from '../people';
 import { askUser, exchangesOf, isAsking, tellExchanges } from '../questions';
 import { recordAs } from '../records';
 import { openRuns } from '../runs';
@@ -131,7 +131,7 @@ function stepFor(facts: Facts): Omit<Due, 'rank'> | undefined {
 function doerOf({ log, file, grant }: Facts): StaffAgent | undefined {
   const asked = agentOf(log, file.prefer?.[0] ?? file.direct);
   const team = teamOf(log, grant).filter(({ position }) => position !== 'assistant');
-  return asked ?? team.find(({ reviews }) => !reviews) ?? team[0];
+  return asked ?? makerOf(team) ?? team[0];
 }
 const nextReviewer = ({ log, ticket, file, grant }: Facts) =>
   teamOf(log, grant).find(
