@@ -13,7 +13,7 @@ import { contains } from './workingTrees';
 interface Change {
   readonly branch: string;
   readonly message: string;
-  /** The branch of the project on which the ticket began. On another one, only the files change. */
+  /** The branch of the project on which the ticket began. On another one, or on none, only the files change. */
   readonly home: string;
   /** The commit of an earlier try that was killed. */
   readonly known?: string;
@@ -34,10 +34,20 @@ export function applyChange(
   repository: ProjectRepository,
   change: Change,
 ): Promise<Obstacle | undefined> {
+  // The turn begins again when another git held a lock, also after the project has moved on to the commit.
+  let { known } = change;
+  function remember(commit: string) {
+    known = commit;
+    change.remember(commit);
+  }
   // Looked up before its turn: a folder without commits is recorded in a turn of its own.
   return repository
     .head()
-    .then((head) => repository.inTurn('apply', () => apply(core, repository, change, head)));
+    .then((head) =>
+      repository.inTurn('apply', () =>
+        apply(core, repository, { ...change, known, remember }, head),
+      ),
+    );
 }
 
 async function apply(
@@ -47,7 +57,7 @@ async function apply(
   head: string,
 ): Promise<Obstacle | undefined> {
   const { root, look, change, isPrivate } = repository;
-  if (known && !isPrivate && (await contains(repository, known, head))) {
+  if (known && !isPrivate && (await contains(repository, known, 'HEAD'))) {
     await unstage(repository, await changedPaths(repository, `${known}^`, known));
     return undefined;
   }
@@ -55,13 +65,15 @@ async function apply(
   if (conflict.length > 0) return { files: conflict };
   const paths = await changedPaths(repository, head, tree);
   if (paths.length === 0) return undefined;
-  const isHome = !isPrivate && (await currentBranch(repository)) === home;
+  const isHome = home !== '' && (await currentBranch(repository)) === home;
   if (isHome) {
     // Also what the user has only staged would be lost.
     const listed = await look(['diff', '--cached', '--name-only', '--no-renames', '-z', head]);
     const staged = new Set(listed.split('\0'));
     const taken = paths.filter((path) => staged.has(path));
     if (taken.length > 0) return { files: taken, isUncommitted: true };
+    // Nothing is staged there, so this changes nothing. It fails while the user's own git holds the index.
+    await unstage(repository, paths);
   }
 
   const copies = join(repository.gitDir, `brenvik-apply-${randomUUID()}`);

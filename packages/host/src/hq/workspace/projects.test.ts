@@ -96,6 +96,37 @@ test.each([
     says: { success: false, error: 'Your project has changed since this was built.' },
     notes: 'corn\n',
   },
+  {
+    title: 'on no branch, as in a rebase that may be given up, only the files change',
+    project: () => {
+      const path = committed();
+      repository(path).git('checkout', '--quiet', '--detach');
+      return path;
+    },
+    says: { success: true },
+    notes: 'beans\npeas\n',
+    log: 'notes.md',
+  },
+  {
+    title: 'while another git holds the index, nothing changes',
+    project: committed,
+    before: (path: string) => writeFileSync(join(path, '.git/index.lock'), ''),
+    says: { success: false, error: expect.stringContaining('Another git program is at work') },
+    notes: 'beans\n',
+    log: 'notes.md',
+  },
+  {
+    title: 'a branch called "hq" leaves no room for others below it, and is in nobody’s way',
+    project: () => {
+      const path = committed();
+      repository(path).git('branch', 'hq');
+      return path;
+    },
+    says: { success: true },
+    notes: 'beans\npeas\n',
+    log: 'T-1 · Plant peas',
+    status: '',
+  },
 ])('$title', async ({ project, before, says, notes, log, status }) => {
   const path = project();
   const company = startCompany(grantOf(path), plantPeas);

@@ -4,6 +4,9 @@ import { join, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { UNFINISHED_COPY } from '@brenvik/state';
 
+/** The company's branches lie in the first of these folders that no branch of the user has for its name. */
+export const BRANCH_FOLDERS = ['hq', 'hq-work'] as const;
+
 /** There while the company changes a repository, so that the next service knows what was cut off. */
 const markOf = (gitDir: string) => join(gitDir, 'brenvik-working');
 const LOCK = /\.lock$|^packed-refs\.new$/;
@@ -26,7 +29,7 @@ const timeOf = async (path: string) => (await stat(path).catch(() => undefined))
 export async function removeStaleLocks(root: string, gitDir: string): Promise<void> {
   const markedAt = await timeOf(markOf(gitDir));
   const locks: string[] = [];
-  for (const folder of ['', 'refs/heads/hq']) {
+  for (const folder of ['', ...BRANCH_FOLDERS.map((name) => `refs/heads/${name}`)]) {
     for (const name of await readdir(join(gitDir, folder)).catch(() => [])) {
       const path = join(gitDir, folder, name);
       const madeAt = LOCK.test(name) ? await timeOf(path) : undefined;

@@ -5,6 +5,7 @@ import type { RepositoryQueue } from '../../git/repositoryQueue';
 import type { TicketPlace } from '../ticketFile';
 import { mergeCommits } from './mergeCommits';
 import { AUTHOR, openProjectRepository, type ProjectRepository } from './projectRepository';
+import { BRANCH_FOLDERS } from './staleLocks';
 import { contains, hasBranch, setTree, takeIn, type WorkingTree } from './workingTrees';
 
 /** Where the agents of a ticket work. */
@@ -17,7 +18,7 @@ export interface TicketTrees {
   readonly folder: string;
 }
 
-/** "hq/T-7", unless the user has a branch of that name. */
+/** "hq/T-7", unless the user has a branch of that name, or one that is called "hq". */
 export async function choosePlace(
   project: string,
   key: string,
@@ -27,8 +28,10 @@ export async function choosePlace(
   const repository = await openProjectRepository(project, companyFolder, queue);
   const { isPrivate, look } = repository;
   const home = isPrivate ? '' : await look(['symbolic-ref', '--quiet', 'HEAD']).catch(() => '');
+  const [usual, other] = BRANCH_FOLDERS;
+  const folder = (await hasBranch(repository, usual)) ? other : usual;
   for (let number = 1; ; number += 1) {
-    const branch = number === 1 ? `hq/${key}` : `hq/${key}-${number}`;
+    const branch = number === 1 ? `${folder}/${key}` : `${folder}/${key}-${number}`;
     if (await hasBranch(repository, branch)) continue;
     return { ...{ project, isPrivate, home, branch }, wholeBranch: branch };
   }

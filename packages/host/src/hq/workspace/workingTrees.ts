@@ -4,6 +4,7 @@ import { PRIVATE_FOLDER } from '@brenvik/state';
 import { linkPackages } from './linkPackages';
 import { mergeCommits } from './mergeCommits';
 import { AUTHOR, administration, type ProjectRepository } from './projectRepository';
+import { BRANCH_FOLDERS } from './staleLocks';
 
 /** What a part is built in. The names come from the ticket's key, so a killed step finds them again. */
 export interface WorkingTree {
@@ -125,7 +126,7 @@ export async function unsolvedFiles(
   { look }: ProjectRepository,
   commit: string,
 ): Promise<readonly string[]> {
-  const marks = '^<<<<<<< ([0-9a-f]{40,64}|refs/heads/hq/.*)$';
+  const marks = `^<<<<<<< ([0-9a-f]{40,64}|refs/heads/(${BRANCH_FOLDERS.join('|')})/.*)$`;
   const args = ['grep', '-z', '--name-only', '--full-name', '-I', '-E', marks, commit, '--'];
   const found = await look(args, { goodCodes: [0, 1] });
   return found.split('\0').flatMap((name) => name.slice(commit.length + 1) || []);
