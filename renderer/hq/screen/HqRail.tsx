@@ -186,10 +186,12 @@ export function HqRail() {
   );
 }
 
-/** On a small screen the list lies over what its rows open. */
+/** On a small screen and in a narrow window, the list lies over what its rows open. */
 function leaveDrawer({ target }: MouseEvent): void {
-  if (isCompactLayout() && target instanceof Element && target.closest('.row'))
-    dispatchAppCommand('sidebar.toggle');
+  if (!(target instanceof Element && target.closest('.row'))) return;
+  const alone = target.closest('.hq-screen-rail');
+  const liesOver = alone !== null && getComputedStyle(alone).position === 'absolute';
+  if (isCompactLayout() || liesOver) dispatchAppCommand('sidebar.toggle');
 }
 
 function InboxRow() {

@@ -57,7 +57,10 @@ export function blockerLine(
   if (isAskingUser(office, personId, ticket !== undefined))
     return { text: 'Waiting for your answer', kind: 'user' };
   if (view?.stalled)
-    return { text: `Stalled — ${view.stalled}; retrying the turn`, kind: 'stalled' };
+    return {
+      text: `Stalled — ${view.stalled.replace(/\.$/, '')}; retrying the turn`,
+      kind: 'stalled',
+    };
   if (view?.phase === 'failed' && NO_MODEL.test(view.detail ?? ''))
     return { text: "No model left — connect one or change this person's model", kind: 'blocked' };
   if (view?.fallback) {

@@ -22,7 +22,7 @@ import { agentOf, companyOf, isOpen, makerOf, teamOf } from '../people';
 import { askUser, exchangesOf, isAsking, tellExchanges } from '../questions';
 import { recordAs } from '../records';
 import { openRuns } from '../runs';
-import { moved, needsYou, stepOf, told } from '../steps/ticketStep';
+import { moved, needsYou, stepOf, told, tooOften } from '../steps/ticketStep';
 import type { RoomWork, TicketFile } from '../ticketFile';
 import { roomFolder } from './openRoom';
 import type { RoomStates } from './roomStates';
@@ -207,7 +207,7 @@ async function lookOver(facts: Facts, agent: StaffAgent, work: StepWork): Promis
   const note = verdict?.comments.join('\n') ?? 'The answer held no verdict.';
   const isTooOften = ticket.reviewRounds >= MOST_ROUNDS;
   const move = isTooOften
-    ? moved(ticket, 'stopped', { note: needsYou(`it came back too often: ${note}`) })
+    ? moved(ticket, 'stopped', { note: tooOften(note) })
     : moved(ticket, 'changes-requested', { actor: agent.id, note });
   return { news: [move], records: withRoom(facts, { after }) };
 }

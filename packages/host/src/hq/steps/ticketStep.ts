@@ -71,6 +71,10 @@ export const told = ({ ref }: OfficeTicket, detail: TicketDetail): News => ({
 /** Pages leave out the lead-in where there is little room. */
 export const needsYou = (reason: string) => `Needs you — ${reason}`;
 
+/** Only the beginning: the ticket shows what checks have printed beside it. */
+export const tooOften = (note: string) =>
+  needsYou(`it came back too often: ${note.trim().split('\n', 1)[0]}`);
+
 /** Times that a ticket comes back before it needs a person. */
 const MOST_ROUNDS = 6;
 
@@ -82,7 +86,7 @@ export function sendBack(
   const rounds = ticket.reviewRounds + ticket.qaRounds;
   return rounds < MOST_ROUNDS
     ? moved(ticket, stage, { actor: agent?.id, note })
-    : moved(ticket, 'stopped', { note: needsYou(`it came back too often: ${note}`) });
+    : moved(ticket, 'stopped', { note: tooOften(note) });
 }
 
 type Name = 'start' | 'built' | 'answer';
