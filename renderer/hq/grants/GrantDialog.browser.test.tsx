@@ -90,6 +90,14 @@ test('a room that starts from a preset hires the people of the preset', async ()
   expect(savedGrant({ fake }, 'Translation')).toMatchObject({ kind: 'space', web: false });
 });
 
+test('for a room of another kind, the assistant finds out whom it needs', async () => {
+  const { fake, page } = await openDialog();
+  await page.getByRole('radio', { name: /^Room/ }).click();
+  await page.getByRole('textbox', { name: 'Name' }).fill('Recipes');
+  await page.getByRole('button', { name: 'Add room' }).click();
+  await expect.poll(() => fake.callsOf('hq.staffNow')).toMatchObject([[{ people: [] }]]);
+});
+
 test('a team changes when it is saved, and who joined it meanwhile stays', async () => {
   const { fake, page } = await openDialog(TIDEBOOK);
   await page.getByRole('button', { name: 'Take Kai off the team' }).click();

@@ -125,13 +125,8 @@ export function GrantDialog({ company, roster, projects, projectId, focus }: Gra
     });
     const isSaved = await hqActions.saveGrant(record, record.team);
     if (!isSaved || !isNew || !isStaffing || staffsItself || team.length > 0) return;
-    if (isRoom && !preset) {
-      const assistant = roster.find(({ position }) => position === 'assistant')?.id ?? 'assistant';
-      const { name, purpose = 'its work' } = record;
-      void hqActions.talkTo(assistant, `Hire the people the ${name} room needs: ${purpose}.`);
-    } else {
-      void hqActions.staffNow(record.projectId, isRoom ? peopleOf(preset) : []);
-    }
+    // Without a preset, the assistant finds out whom the room needs.
+    void hqActions.staffNow(record.projectId, isRoom ? peopleOf(preset) : []);
   }
 
   return (

@@ -141,6 +141,11 @@ function recordFor(role, { words, brief, title }) {
     case 'task':
       return { reply: 'I have looked, and all is well.', actions: [] };
     case 'crew':
+      if (brief.includes('This room has work'))
+        return {
+          reply: 'One person is enough.',
+          actions: [{ type: 'need', role: 'writer', knows: 'Readers are in a hurry.' }],
+        };
       return {
         reply: 'Two people are enough.',
         actions: [
