@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { done, IPC } from '@brenvik/shared-types';
@@ -219,6 +219,11 @@ test('a project whose folder has vanished stops its tickets', async () => {
   await company.file('Plant corn');
   const { history } = await company.reaches('T-2', 'stopped');
   expect(history.at(-1)?.note).toBe(`Needs you — ${error}`);
+
+  const trees = () => readdirSync(join(company.stateDir, 'hq/worktrees'));
+  expect(trees()).toEqual(['hq-T-1']);
+  await company.invoke(IPC.hq.cancelTicket, (await company.ticket('T-1')).ref.id);
+  await expect.poll(trees).toEqual([]);
 });
 
 test('a reset leaves the projects alone, and nothing of the company in them', async () => {

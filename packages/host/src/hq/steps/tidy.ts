@@ -1,10 +1,10 @@
-import { stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import type { OfficeTicket } from '@brenvik/shared-types';
 import type { CompanyLog } from '../companyLog';
 import type { Due } from '../engine';
 import { recordAs } from '../records';
 import type { TicketPlace } from '../ticketFile';
-import type { TicketTrees } from '../workspace/ticketTrees';
+import { type TicketTrees, treeFolder } from '../workspace/ticketTrees';
 import { removeTree } from '../workspace/workingTrees';
 
 type OpenTrees = (place: TicketPlace) => Promise<TicketTrees>;
@@ -38,6 +38,9 @@ export function tidying(
       if (isThere) {
         const { repository, own } = await open(place);
         await removeTree(repository, own, wanted === 'tree');
+      } else if (place) {
+        // The project has moved or is on another disk. Its working tree lies here.
+        await rm(treeFolder(log.folder, place.branch), { recursive: true, force: true });
       }
       return { records: records() };
     },

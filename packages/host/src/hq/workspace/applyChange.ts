@@ -8,7 +8,7 @@ import { LINK } from '../../snapshots/foundFiles';
 import { openStore } from '../../snapshots/store';
 import { mergeCommits } from './mergeCommits';
 import { AUTHOR, type ProjectRepository } from './projectRepository';
-import { contains } from './workingTrees';
+import { contains, hasBranch } from './workingTrees';
 
 interface Change {
   readonly branch: string;
@@ -61,6 +61,8 @@ async function apply(
     await unstage(repository, await changedPaths(repository, `${known}^`, known));
     return undefined;
   }
+  if (!(await hasBranch(repository, branch)))
+    throw new Error(`The branch "${branch}" with this change was deleted.`);
   const { tree, conflict } = await mergeCommits(repository, head, `refs/heads/${branch}`);
   if (conflict.length > 0) return { files: conflict };
   const paths = await changedPaths(repository, head, tree);

@@ -145,6 +145,18 @@ function committed(): string {
   return path;
 }
 
+test('a repository that a tool has made inside the project comes as plain files', async () => {
+  const path = committed();
+  const make =
+    'mkdir -p app/lib; git init -q app; git init -q app/lib; echo 1 > app/a; echo 2 > app/lib/b';
+  const company = startCompany(grantOf(path), (role) => (role === 'developer' ? make : undefined));
+  await company.file('Begin an app', AT_ONCE);
+  await company.reaches('T-1', 'awaiting-approval');
+  expect(await company.invoke(IPC.hq.decide, APPLY)).toEqual({ success: true });
+  expect(readFileSync(join(path, 'app/lib/b'), 'utf8')).toBe('2\n');
+  expect(repository(path).git('ls-files')).toBe('app/a\napp/lib/b\nnotes.md');
+});
+
 test("the project's checks find its installed packages, and the changed ones of its workspace", async () => {
   // The sandbox has an empty folder for temporary files, so the project lies elsewhere.
   const path = mkdtempSync('/var/tmp/brenvik-packages-');

@@ -37,6 +37,9 @@ export async function choosePlace(
   }
 }
 
+export const treeFolder = (companyFolder: string, branch: string) =>
+  join(companyFolder, 'worktrees', branch.replaceAll('/', '-'));
+
 export async function openTrees(
   { project, isPrivate, branch, wholeBranch }: TicketPlace,
   companyFolder: string,
@@ -45,7 +48,7 @@ export async function openTrees(
   const repository = await openProjectRepository(project, companyFolder, queue, isPrivate);
   const treeOf = (name: string) => ({
     branch: name,
-    folder: join(companyFolder, 'worktrees', name.replaceAll('/', '-')),
+    folder: treeFolder(companyFolder, name),
   });
   const own = treeOf(branch);
   return {

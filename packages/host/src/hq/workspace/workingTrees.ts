@@ -91,11 +91,27 @@ const NOT_FETCHED = ['node_modules', '.venv', '__pycache__', '.DS_Store'].flatMa
   `:(exclude,glob)**/${name}/**`,
 ]);
 
+/**
+ * Tools that set up a project also make a repository in its folder. git would keep only the name of its last commit, and
+ * its files would be lost with the tree.
+ */
+async function joinInnerRepositories({ changeAt }: ProjectRepository, folder: string) {
+  for (let depth = 0; depth < 20; depth += 1) {
+    // git looks into no other repository, and lists it as a folder.
+    const listed = await changeAt(folder, ['ls-files', '--others', '--exclude-standard', '-z']);
+    const inner = listed.split('\0').filter((path) => path.endsWith('/'));
+    if (inner.length === 0) return;
+    for (const path of inner) await remove(join(folder, path, '.git'));
+  }
+}
+
 export async function commitTree(
-  { changeAt }: ProjectRepository,
+  repository: ProjectRepository,
   folder: string,
   message: string,
 ): Promise<string> {
+  const { changeAt } = repository;
+  await joinInnerRepositories(repository, folder);
   const env = { GIT_LITERAL_PATHSPECS: '0' };
   await changeAt(folder, ['add', '--all', '--', '.', ...NOT_FETCHED], { env });
   const args = ['commit', '--quiet', '--allow-empty', '--no-gpg-sign', '--file=-'];
