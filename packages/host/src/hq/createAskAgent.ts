@@ -116,9 +116,11 @@ export function createAskAgent(core: HostCore, tools: ConversationTools): AskAge
   function checkTask({ agent, may, userReply, runId }: AgentTask, grant?: ProjectGrant): void {
     const facts = { agent, grant, step: may, userReply };
     if (may.edit && !rightsFor(facts).edit && !mustAnnounce(facts)) {
-      const reason =
-        grant?.scope === 'read' ? `${grant.name} may only be read` : `${agent.name} may only read`;
-      throw new NeedsUser(`${reason}, and this needs changes. You can allow them in the settings.`);
+      const [reason, place] =
+        grant?.scope === 'read'
+          ? [`${grant.name} may only be read`, "the project's rules"]
+          : [`${agent.name} may only read`, 'the profile'];
+      throw new NeedsUser(`${reason}, and this needs changes. You can allow them in ${place}.`);
     }
     if (grant && budgets.isProjectSpent(grant.projectId)) {
       throw new NeedsUser(`${grant.name} has reached its daily spending limit.`);
