@@ -42,9 +42,7 @@ export function projectFacts(
       ({ ref, stage }) => ref.projectId === projectId && !FINISHED_STAGES.has(stage),
     ).length,
     waiting: inbox.filter(
-      (item) =>
-        !decided[item.id] &&
-        (item.projectId ?? waitingItemProject(item, { tickets, agents })) === projectId,
+      (item) => !decided[item.id] && waitingItemProject(item, { tickets, agents }) === projectId,
     ).length,
   };
 }

@@ -78,15 +78,18 @@ test.each([
   expect(inboxTicketId(id)).toBe(ticketId),
 );
 
-test('an inbox item without a ticket belongs to where its agent works', () => {
+test('an inbox item without a ticket belongs to the project that it names, else to where its agent works', () => {
   const agent = { id: 'kai', phase: 'idle', tokens: 0, costUsd: 0, since: 0 } as const;
   const model = { provider: 'anthropic', model: 'sonnet' };
   const office = {
     tickets: [ticket('t1', 'done')],
     agents: { kai: { ...agent, model, engaged: 'harbour' } },
   };
-  const projectOf = (id: string) => waitingItemProject({ id, agentId: 'kai' }, office);
-  expect([projectOf('inbox-t1'), projectOf('inbox-auto-1')]).toEqual(['garden', 'harbour']);
+  const projectOf = (id: string, projectId?: string) =>
+    waitingItemProject({ id, agentId: 'kai', projectId }, office);
+  expect(projectOf('inbox-t1')).toBe('garden');
+  expect(projectOf('inbox-auto-1')).toBe('harbour');
+  expect(projectOf('inbox-space-1', 'newsroom')).toBe('newsroom');
 });
 
 test.each([

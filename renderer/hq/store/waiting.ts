@@ -61,14 +61,14 @@ export function ticketOfItem(tickets: Tickets, itemId: string): OfficeTicket | u
   return byId.get(ticketId);
 }
 
-/** The project of an inbox item: that of its ticket, else the one where its agent works. */
+/** The project of an inbox item. One that names none belongs to where its agent works. */
 export function waitingItemProject(
-  { id, agentId }: Pick<InboxItem, 'id' | 'agentId'>,
+  { id, agentId, projectId }: Pick<InboxItem, 'id' | 'agentId' | 'projectId'>,
   { tickets, agents }: Pick<OfficeState, 'tickets' | 'agents'>,
 ): string | undefined {
   const ticket = ticketOfItem(tickets, id);
   const sender = agents[agentId];
-  return ticket?.ref.projectId || sender?.projectId || sender?.engaged;
+  return ticket?.ref.projectId || projectId || sender?.projectId || sender?.engaged;
 }
 
 export const userSpokeLast = ({ history }: Pick<OfficeTicket, 'history'>) =>

@@ -156,6 +156,14 @@ test('a stopped ticket leaves nothing behind, and starts again under a new key',
   });
 });
 
+test('a change comes from whoever built it, and not from the last who checked it', async () => {
+  const company = startCompany(grantOf(committed()), plantPeas);
+  await company.file('Plant peas', { direct: 'arda' });
+  await company.reaches('T-1', 'awaiting-approval');
+  const { inbox = [] } = (await company.office()) ?? {};
+  expect(inbox[0]).toMatchObject({ kind: 'patch', agentId: 'arda' });
+});
+
 test('a paused company goes on where it stopped', async () => {
   const company = startCompany(grantOf(committed()), (role) =>
     role === 'developer' ? 'sleep 0.5; echo peas >> notes.md' : undefined,

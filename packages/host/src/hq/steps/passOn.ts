@@ -42,7 +42,9 @@ export async function passOn(work: TicketWork, found: TicketDetail): Promise<Out
     }
     detail = { ...detail, qa: { verdict: 'skipped', note: choice.skipped } };
   }
-  if (isWhole(ticket)) return offer({ ...work, ticket: { ...ticket, detail } }, detail);
+  // The words are those of whoever built it, and not of the last who checked.
+  if (isWhole(ticket))
+    return offer({ ...work, agent: undefined, ticket: { ...ticket, detail } }, detail);
 
   const { repository, own, whole } = await work.trees();
   const conflict = await joinBranch(repository, own.branch, whole.branch);
