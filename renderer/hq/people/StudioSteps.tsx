@@ -75,7 +75,9 @@ export function StudioSteps({ steps, finish, onCancel }: StudioStepsProps) {
     else go(current + 1);
   }
 
-  const keys = ['↵ next', `${keysHere('⌥←')} back`, onCancel && 'Esc close']
+  // The last step has only buttons, which take Enter for themselves.
+  const onward = isLast ? `${keysHere('⌘↵')} finish` : '↵ next';
+  const keys = [onward, `${keysHere('⌥←')} back`, onCancel && 'Esc close']
     .filter(Boolean)
     .join(' · ');
   return (
@@ -103,7 +105,7 @@ export function StudioSteps({ steps, finish, onCancel }: StudioStepsProps) {
       </div>
       <div className="studio-footer actions" ref={footer}>
         <p className={step?.blocker ? 'tone' : 'faint'} data-tone="warn" role="status">
-          {step?.blocker ?? (isLast ? keys.replace('next', 'finish') : keys)}
+          {step?.blocker ?? keys}
         </p>
         {current > 0 ? (
           <Button onClick={() => go(current - 1)}>Back</Button>
