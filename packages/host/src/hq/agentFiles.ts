@@ -18,6 +18,7 @@ import { readPlainFile } from '../files/readPlainFile';
 import { watchFolder } from '../files/watchFolder';
 import type { HostCore } from '../hostCore';
 import type { CompanyLog } from './companyLog';
+import { readProjectText } from './projectText';
 import { frontMatter } from './skills/previewSkill';
 
 const MOST_BYTES = 256 * 1024;
@@ -76,7 +77,7 @@ export function startAgentFiles({ router }: HostCore, log: CompanyLog): Stop {
       return Promise.all(
         files.map(async (name) => {
           const file = join(path, AGENTS, name);
-          const text = (await readPlainFile(file, MOST_BYTES).catch(() => '')).toString();
+          const text = await readProjectText(path, file, MOST_BYTES).catch(() => '');
           const description = frontMatter(text, 'description');
           return {
             ...{ file, projectId, name: frontMatter(text, 'name') ?? basename(name, '.md') },
@@ -124,11 +125,8 @@ export function startAgentFiles({ router }: HostCore, log: CompanyLog): Stop {
       const offered = await importable(grants().map(({ projectId }) => projectId));
       const found = offered.find((agent) => agent.file === file);
       if (!found) return failure('This file is no agent of one of your projects.');
-      const agent = importedAgent(
-        found,
-        (await readPlainFile(file, MOST_BYTES)).toString(),
-        roster(),
-      );
+      const { path = '' } = grants().find((one) => one.projectId === found.projectId) ?? {};
+      const agent = importedAgent(found, await readProjectText(path, file, MOST_BYTES), roster());
       log.write([{ kind: 'agent.hired', agentId: agent.id, by: 'user' }], {
         roster: [...roster(), agent],
       });

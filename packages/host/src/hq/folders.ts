@@ -5,6 +5,7 @@ import { isWithinFolder, type ProjectGrant } from '@brenvik/shared-types';
 import { HIDDEN_FOLDERS } from '../agents/sandbox';
 import { readPlainFile } from '../files/readPlainFile';
 import { plainFileName, writeNewFile } from '../files/writeNewFile';
+import { readProjectText } from './projectText';
 
 /** Programs and settings of the system. A user's own folders below them, such as /var/www, may be given. */
 const SYSTEM_FOLDERS = ['/bin', '/boot', '/dev', '/etc', '/lib', '/proc', '/run', '/sbin', '/sys']
@@ -104,7 +105,7 @@ function shorten(text: string): string {
 
 export async function readmeIn(folder: string): Promise<string | undefined> {
   const name = (await readdir(folder)).find((file) => README.test(file));
-  return name ? (await readPlainFile(join(folder, name), MOST_README)).toString() : undefined;
+  return name ? readProjectText(folder, name, MOST_README) : undefined;
 }
 
 const MOST_ATTACHMENT = 512 * 1024 * 1024;

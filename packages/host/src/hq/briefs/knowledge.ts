@@ -1,7 +1,6 @@
-import { join } from 'node:path';
 import { defaultSkills, SKILL_GUIDES, type StaffAgent } from '@brenvik/shared-types';
-import { readPlainFile } from '../../files/readPlainFile';
 import type { CompanyLog } from '../companyLog';
+import { readProjectText } from '../projectText';
 import { readAddedSkill } from '../skills/startSkills';
 import { readTraits, usesSkill } from '../stacks';
 import { quoted } from './facts';
@@ -33,7 +32,7 @@ export async function projectRules(folder: string, providerId: string): Promise<
   const names = providerId === 'openai' ? RULES.slice(1) : RULES;
   const texts = await Promise.all(
     // A project without such a file, or with a book in its place.
-    names.map((name) => readPlainFile(join(folder, name), MOST_BYTES).catch(() => undefined)),
+    names.map((name) => readProjectText(folder, name, MOST_BYTES).catch(() => undefined)),
   );
-  return texts.flatMap((text) => quoted('project-rules', text?.toString()) || []);
+  return texts.flatMap((text) => quoted('project-rules', text) || []);
 }
