@@ -44,7 +44,7 @@ test('a project is added with what its README says, and the assistant builds its
   await expect.poll(() => page.getByRole('listitem').elements()).toHaveLength(1);
   const add = page.getByRole('button', { name: 'Add project' });
   await expect.element(add).toHaveAttribute('title', 'Choose a project.');
-  await page.getByRole('button', { name: /garden/ }).click();
+  await userEvent.keyboard('gard{Enter}');
   await expect
     .element(page.getByRole('textbox', { name: 'What it is' }))
     .toHaveValue('Grows beans.');

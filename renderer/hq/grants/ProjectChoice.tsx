@@ -76,6 +76,11 @@ export function ProjectChoice({ open, taken, selected, onSelect }: ProjectChoice
         autoFocus
         value={search}
         onChange={setSearch}
+        onKeyDown={({ key, ctrlKey, metaKey, nativeEvent }) => {
+          const [first] = shown;
+          const isEnter = key === 'Enter' && !ctrlKey && !metaKey && !nativeEvent.isComposing;
+          if (isEnter && first) onSelect(first);
+        }}
       />
       {shown.length > 0 ? (
         <List
