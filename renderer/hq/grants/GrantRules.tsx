@@ -8,16 +8,10 @@ import { Switch } from '../../app/controls/Switch';
 import { TextArea } from '../../app/controls/TextArea';
 import { TextField } from '../../app/controls/TextField';
 import { priceTyped } from '../controls/priceTyped';
-import { SCOPE_LABELS } from '../store/stages';
+import { scopeLabels } from '../store/stages';
 import { type GrantForm, type GrantKind, MAX_PURPOSE, readLimit } from './grantForm';
 import { partialSandboxText } from './partialSandboxText';
-import {
-  ROOM_SCOPE_HINTS,
-  ROOM_SCOPE_LABELS,
-  type RoomPreset,
-  SCOPE_HINTS,
-  teamSentence,
-} from './presets';
+import { ROOM_SCOPE_HINTS, type RoomPreset, SCOPE_HINTS, teamSentence } from './presets';
 import { RoomFolders } from './RoomFolders';
 import { scopeLimitNotes } from './scopeLimitNotes';
 import { useBranchNames } from './useBranches';
@@ -52,7 +46,7 @@ export function GrantRules(props: GrantRulesProps) {
   const { form, onChange, kind, isNew, folder, team, limited, description } = props;
   const isRoom = kind === 'space';
   const notes = isRoom ? [] : scopeLimitNotes(team, form.scope);
-  const labels = isRoom ? ROOM_SCOPE_LABELS : SCOPE_LABELS;
+  const labels = scopeLabels(isRoom);
   return (
     <>
       {!isRoom && folder && (

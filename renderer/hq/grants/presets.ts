@@ -85,12 +85,6 @@ export const ROOM_PRESETS: readonly RoomPreset[] = [
   },
 ];
 
-export const ROOM_SCOPE_LABELS: Readonly<Record<Scope, string>> = {
-  read: 'Read only',
-  propose: 'Make files',
-  run: 'Make files + run tools',
-};
-
 const SANDBOXED = ' Commands run sandboxed, away from your files, network and keys.';
 
 export const SCOPE_HINTS: Readonly<Record<Scope, string>> = {

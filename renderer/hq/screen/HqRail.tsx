@@ -14,7 +14,7 @@ import { Segmented } from '../../app/controls/Segmented';
 import { useWindowKeys } from '../../app/pageKeys';
 import { isWorking } from '../status/agentStatus';
 import { hqActions } from '../store/hqActions';
-import { SCOPE_LABELS } from '../store/stages';
+import { scopeLabels } from '../store/stages';
 import { useHqField } from '../store/useHq';
 import {
   askToRemoveProject,
@@ -228,7 +228,7 @@ function RoomRow({ grant }: { grant: ProjectGrant }) {
   const isBusy = useHqField((hq) =>
     Object.values(hq.office.agents).some((view) => view.projectId === projectId && isWorking(view)),
   );
-  const rights = `${SCOPE_LABELS[scope]} · team of ${team.length}`;
+  const rights = `${scopeLabels(isSpace)[scope]} · team of ${team.length}`;
   return (
     <Row
       className="hq-rail-room"

@@ -194,11 +194,19 @@ export function inboxTicketId(itemId: string): string | null {
   return itemId.slice('inbox-'.length).replace(/-r\d+$/, '');
 }
 
-export const SCOPE_LABELS: Readonly<Record<ProjectGrant['scope'], string>> = {
+type ScopeLabels = Readonly<Record<ProjectGrant['scope'], string>>;
+const SCOPE_LABELS: ScopeLabels = {
   read: 'Read only',
   propose: 'Propose changes',
   run: 'Propose + run commands',
 };
+const ROOM_SCOPE_LABELS: ScopeLabels = {
+  read: 'Read only',
+  propose: 'Make files',
+  run: 'Make files + run tools',
+};
+/** What the company may do in a project, or in a room without code. */
+export const scopeLabels = (isRoom: boolean) => (isRoom ? ROOM_SCOPE_LABELS : SCOPE_LABELS);
 
 export const PROVIDER_LABELS: Readonly<Record<string, string>> = {
   anthropic: 'Claude',

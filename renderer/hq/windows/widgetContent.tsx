@@ -1,3 +1,4 @@
+import { isSpaceRoom } from '@brenvik/shared-types';
 import type { FunctionComponent } from 'react';
 import { Chip } from '../../app/controls/Chip';
 import { IconButton } from '../../app/controls/IconButton';
@@ -12,7 +13,7 @@ import { figureLook } from '../people/agentLook';
 import { ProjectPane } from '../project/ProjectPane';
 import { roomColor } from '../settings/finishes';
 import { hqActions } from '../store/hqActions';
-import { finishedTickets, SCOPE_LABELS } from '../store/stages';
+import { finishedTickets, scopeLabels } from '../store/stages';
 import { useHqField } from '../store/useHq';
 import type { HqWindowKind } from '../store/windows';
 import { HqWidget, type HqWindowProps } from './HqWidget';
@@ -77,7 +78,9 @@ function ProjectWindow(props: HqWindowProps) {
   );
   const settings = grant && (
     <>
-      <Chip title="What agents may do in this project">{SCOPE_LABELS[grant.scope]}</Chip>
+      <Chip title="What agents may do in this project">
+        {scopeLabels(isSpaceRoom(grant))[grant.scope]}
+      </Chip>
       <IconButton
         icon="gear"
         label={`${name} settings`}
