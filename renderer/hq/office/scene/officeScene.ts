@@ -203,7 +203,8 @@ export function createOfficeScene(
   }
 
   const loop = createFrameLoop({
-    canDraw: () => size.w > 0 && size.h > 0,
+    // Frames of the empty ground would hold up the first build, and pass for a slow machine.
+    canDraw: () => plan !== undefined && size.w > 0 && size.h > 0,
     isSlow: stepDown,
     activity() {
       followPerson();
