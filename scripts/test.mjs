@@ -71,13 +71,15 @@ const isDone = (step) =>
 const lint = ['biome', 'ci', '--diagnostic-level=warn', `--colors=${hasColours ? 'force' : 'off'}`];
 
 if (await isDone(prepare({ forTests: true }))) {
+  const build = check('build', process.execPath, ['scripts/build.mjs']);
   const [isCompiled, isBuilt] = await Promise.all([
     isDone(compileNativeModules()),
-    check('build', process.execPath, ['scripts/build.mjs']),
+    build,
     check('types', 'npx', ['tsc', '-b']),
     check('lint and format', 'npx', [...lint, '.']),
     vitest('rules', 'pure'),
-    vitest('controls', 'browser'),
+    // Some of them look at the models of the 3D office.
+    build.then(() => vitest('controls', 'browser')),
   ]);
   if (isCompiled && isBuilt) {
     // Terminals, browsers and their deadlines get the machine for themselves.
