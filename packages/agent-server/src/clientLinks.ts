@@ -34,11 +34,7 @@ const DESKTOP_ONLY = 'desktopHost:';
 const REMOTE_CAPABILITIES: readonly string[] = ['ui'];
 
 /** Handles the "desktopHost:" channels, on which the desktop process itself speaks to the host. */
-export type TakeFromDesktop = (
-  clientId: string,
-  channel: string,
-  args: readonly unknown[],
-) => unknown;
+type TakeFromDesktop = (clientId: string, channel: string, args: readonly unknown[]) => unknown;
 
 /** Each window, browser or device has one connection and is one client of the host. */
 export function startClientLinks(

@@ -73,8 +73,8 @@ export interface HqCompany {
   readonly autonomy?: unknown;
 }
 
-export const DEFAULT_SPARE_DESKS = 0;
-export const MAX_SPARE_DESKS = 2;
+const DEFAULT_SPARE_DESKS = 0;
+const MAX_SPARE_DESKS = 2;
 export const DEFAULT_PROCESS: TicketProcess = { triage: true, reviewers: 1, qa: true };
 export const DEFAULT_AUTONOMY: CompanyAutonomy = {
   staffNewProjects: 'ask',

@@ -3,7 +3,7 @@ import type { Stop } from '@brenvik/shared-types/stop';
 
 type Methods<Namespace extends keyof Bridge> = keyof Bridge[Namespace] & string;
 /** "settings.getSettings", "menu.onAction", "lsp.ts.request". */
-export type BridgeMethod =
+type BridgeMethod =
   | {
       [Namespace in keyof Bridge]: `${Namespace}.${Methods<Namespace>}`;
     }[keyof Bridge]

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { gridArrowNav } from '../status/agentStatus';
 
-export interface GroupChoice<T extends string> {
+interface GroupChoice<T extends string> {
   value: T;
   content?: ReactNode;
   /** Its name, its tooltip, its own class. */

@@ -1,6 +1,6 @@
 import type { AgentPhase, OfficeAgentView } from '@brenvik/shared-types';
 
-export type AgentStatusKind = 'idle' | 'busy' | 'you' | 'failed';
+type AgentStatusKind = 'idle' | 'busy' | 'you' | 'failed';
 
 const ENDED: ReadonlySet<AgentPhase> = new Set(['idle', 'done', 'failed']);
 /** Also while the agent waits for something. */

@@ -1,4 +1,4 @@
-export interface AgentSay {
+interface AgentSay {
   readonly reply: string;
   /** One line for each thing that the agent asks the company to do. */
   readonly actions: readonly string[];

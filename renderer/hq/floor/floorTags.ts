@@ -37,7 +37,7 @@ export const waitingTitles = (
 export const floorTags = (source: TagSource): readonly FloorTag[] =>
   source.roster.flatMap((agent) => floorTagFor(agent, source) ?? []);
 
-export function floorTagFor(
+function floorTagFor(
   { id, name }: StaffAgent,
   { roster, office, cursor, waiting }: TagSource,
 ): FloorTag | undefined {
@@ -79,4 +79,4 @@ export function formatDurationWords(ms: number): string {
 }
 
 const SNIPPET_LENGTH = 80;
-export const plainSnippet = (text: string) => plainLine(text).slice(0, SNIPPET_LENGTH);
+const plainSnippet = (text: string) => plainLine(text).slice(0, SNIPPET_LENGTH);

@@ -10,7 +10,7 @@ interface Size {
   readonly h: number;
 }
 /** The head of a person, and the size of the tag above it. */
-export interface TagToPlace extends Size {
+interface TagToPlace extends Size {
   readonly id: string;
   readonly x: number;
   readonly y: number;

@@ -41,7 +41,7 @@ export const formOf = (grant: ProjectGrant | undefined): GrantForm => ({
   duties: grant?.duties ?? [],
 });
 
-export const limitText = (grant: ProjectGrant | undefined) =>
+const limitText = (grant: ProjectGrant | undefined) =>
   grant?.budgetUsdPerDay ? String(grant.budgetUsdPerDay) : '';
 
 /** Undefined for a text that is no amount. */

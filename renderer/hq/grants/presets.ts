@@ -2,7 +2,7 @@ import type { ProjectGrant } from '@brenvik/shared-types';
 
 type Scope = ProjectGrant['scope'];
 
-export interface RoomPerson {
+interface RoomPerson {
   readonly role: string;
   readonly skill?: string;
   /** As it stands in a sentence: "a writer". */

@@ -10,7 +10,7 @@ const OPENABLE_EXTENSIONS = new Set(
   ].flatMap((extensions) => extensions.split(' ')),
 );
 
-export type FileKind = 'video' | 'image' | 'audio' | 'doc' | 'file';
+type FileKind = 'video' | 'image' | 'audio' | 'doc' | 'file';
 const KINDS: readonly (readonly [FileKind, extensions: string])[] = [
   ['video', 'mp4 mov m4v webm mkv avi'],
   ['image', 'png jpg jpeg gif webp heic bmp tif tiff svg'],

@@ -86,7 +86,7 @@ export function waitingEntries(
   return [...items, ...talks, ...stopped];
 }
 
-export interface WaitingAct {
+interface WaitingAct {
   readonly label: string;
   readonly run: () => void;
   /** Enter in the list only moves the focus to its button. */

@@ -22,14 +22,14 @@ export interface PalettePrompt {
   readonly prompt: string;
   readonly send: (text: string) => void;
 }
-export interface PaletteAction extends PaletteEntry {
+interface PaletteAction extends PaletteEntry {
   readonly id: string;
   readonly run: () => unknown;
   /** Asked for before anything is done. */
   readonly asks?: PalettePrompt;
 }
 
-export interface PaletteSource {
+interface PaletteSource {
   readonly company: HqCompany;
   readonly roster: readonly StaffAgent[];
   readonly office: OfficeState;

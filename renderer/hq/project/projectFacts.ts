@@ -47,7 +47,7 @@ export function projectFacts(
   };
 }
 
-export interface DeveloperRecord {
+interface DeveloperRecord {
   readonly agent: StaffAgent;
   readonly finished: number;
   readonly assigned: number;

@@ -8,7 +8,7 @@ export const loadRailGrouping = (): RailGrouping =>
   readStorage(GROUPING_KEY) === 'project' ? 'project' : 'department';
 export const saveRailGrouping = (grouping: RailGrouping) => writeStorage(GROUPING_KEY, grouping);
 
-export interface RailGroup {
+interface RailGroup {
   readonly key: string;
   readonly label: string;
   readonly members: readonly StaffAgent[];

@@ -1,5 +1,5 @@
 /** The people who are picked for one action, and where a range begins. */
-export interface RailPicks {
+interface RailPicks {
   readonly ids: readonly string[];
   readonly anchor?: string;
 }

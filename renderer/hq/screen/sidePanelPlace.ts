@@ -35,7 +35,7 @@ export const loadHqSidePanelWidth = () =>
   clampHqSidePanelWidth(readStoredNumber(HQ_SIDE_PANEL_WIDTH_KEY, DEFAULT_WIDTH));
 
 /** A folder that the side panel can show. */
-export interface PanelProject {
+interface PanelProject {
   readonly path: string;
   readonly name: string;
   /** Only of those that the company works in. */
@@ -59,7 +59,7 @@ export function panelProjects(
 }
 
 /** A ticket that is being built in a folder of its own. */
-export type BuiltTicket = OfficeTicket & { readonly detail: { readonly worktree: string } };
+type BuiltTicket = OfficeTicket & { readonly detail: { readonly worktree: string } };
 const isBeingBuilt = (ticket: OfficeTicket): ticket is BuiltTicket =>
   Boolean(ticket.detail.worktree) && !FINISHED_STAGES.has(ticket.stage);
 

@@ -108,7 +108,7 @@ export const MATERIAL_PRESETS = {
   glass: { roughness: 0.08, metalness: 0.1 },
   lamp: { roughness: 0.5, metalness: 0 },
 } as const;
-export type MaterialFamily = keyof typeof MATERIAL_PRESETS;
+type MaterialFamily = keyof typeof MATERIAL_PRESETS;
 
 /** "carpetDarker" is a carpet. "fur" belongs to no family and keeps its own surface. */
 export function materialFamily(material: string): MaterialFamily | undefined {
@@ -116,7 +116,7 @@ export function materialFamily(material: string): MaterialFamily | undefined {
   return Object.hasOwn(MATERIAL_PRESETS, family) ? (family as MaterialFamily) : undefined;
 }
 
-export const ROOM_COLORS = [
+const ROOM_COLORS = [
   '#7a6fc9',
   '#3f9e8f',
   '#d2a03f',

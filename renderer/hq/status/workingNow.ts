@@ -4,7 +4,7 @@ import { isOpenTicket, isWorking } from './agentStatus';
 
 const MINUTE_MS = 60_000;
 
-export interface WorkingPerson {
+interface WorkingPerson {
   readonly agent: StaffAgent;
   readonly phase: string;
   readonly minutes: number;

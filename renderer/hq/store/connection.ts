@@ -160,7 +160,7 @@ function comeTo(position: LogPosition): void {
   readLogsAgain();
 }
 
-export async function catchUpHqEvents({ origin, lastSeq: target }: LogPosition): Promise<void> {
+async function catchUpHqEvents({ origin, lastSeq: target }: LogPosition): Promise<void> {
   const eventsSince = hqBridge()?.eventsSince;
   if (!eventsSince || !isHqKnown() || !Number.isFinite(target)) return;
   const { signal } = connection ?? new AbortController();

@@ -32,7 +32,7 @@ export const languageForPath = (path: string): string | undefined =>
 
 const SIGNS = { add: '+', del: '-', ctx: ' ' } as const;
 type DiffLine = DiffRow & { readonly kind: keyof typeof SIGNS };
-export const isDiffLine = (row: DiffRow): row is DiffLine => row.kind in SIGNS;
+const isDiffLine = (row: DiffRow): row is DiffLine => row.kind in SIGNS;
 
 const linesOf = (rows: readonly DiffRow[], first: number, last: number) =>
   rows.slice(first, last + 1).filter(isDiffLine);

@@ -30,7 +30,7 @@ export interface RunLog {
 }
 
 /** Asks a view to show something. `n` differs for each request, so the same one can be made again. */
-export interface ViewRequest {
+interface ViewRequest {
   readonly id: string | null;
   readonly n: number;
 }

@@ -173,7 +173,7 @@ export function withoutAgents(
 }
 
 /** The open terminals together with new ones for these agents. Nothing when none is new. */
-export function autoOpenTerminals(agentIds: readonly string[]): readonly string[] | undefined {
+function autoOpenTerminals(agentIds: readonly string[]): readonly string[] | undefined {
   const { openTerminals, closedTerminals, roster } = getHqState();
   const added = [...new Set(agentIds)].filter(
     (id) =>

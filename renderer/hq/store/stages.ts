@@ -81,7 +81,7 @@ export const SETTLED_BOARD_STAGES: ReadonlySet<TicketStage> = new Set([
   ...FINISHED_STAGES,
 ]);
 /** The least advanced first. */
-export const BOARD_STAGE_ORDER: readonly TicketStage[] = [
+const BOARD_STAGE_ORDER: readonly TicketStage[] = [
   'intake',
   'planning',
   'ready',
@@ -93,11 +93,7 @@ export const BOARD_STAGE_ORDER: readonly TicketStage[] = [
   'awaiting-approval',
   'done',
 ];
-export const EFFECTIVE_STAGE_ORDER: readonly TicketStage[] = [
-  'stopped',
-  'declined',
-  ...BOARD_STAGE_ORDER,
-];
+const EFFECTIVE_STAGE_ORDER: readonly TicketStage[] = ['stopped', 'declined', ...BOARD_STAGE_ORDER];
 
 function firstStage(
   tickets: readonly OfficeTicket[],
@@ -112,7 +108,7 @@ const NO_PARTS: Tickets = [];
 const partsOfLists = new WeakMap<Tickets, ReadonlyMap<string, Tickets>>();
 
 /** The parts of each split ticket. Computed once for a list, so that a view may ask for each of its cards. */
-export function partsByParent(tickets: Tickets): ReadonlyMap<string, Tickets> {
+function partsByParent(tickets: Tickets): ReadonlyMap<string, Tickets> {
   const known = partsOfLists.get(tickets);
   if (known) return known;
   const parts = new Map<string, OfficeTicket[]>();
@@ -142,7 +138,7 @@ export function effectiveStage({ stage }: OfficeTicket, parts: Tickets): TicketS
   return firstStage(parts, EFFECTIVE_STAGE_ORDER) ?? stage;
 }
 
-export interface TicketRunState {
+interface TicketRunState {
   /** Nothing of it is open, so it can be cleared. */
   readonly over: boolean;
   readonly running: boolean;
@@ -208,7 +204,7 @@ const ROOM_SCOPE_LABELS: ScopeLabels = {
 /** What the company may do in a project, or in a room without code. */
 export const scopeLabels = (isRoom: boolean) => (isRoom ? ROOM_SCOPE_LABELS : SCOPE_LABELS);
 
-export const PROVIDER_LABELS: Readonly<Record<string, string>> = {
+const PROVIDER_LABELS: Readonly<Record<string, string>> = {
   anthropic: 'Claude',
   openai: 'Codex',
   zai: 'Z.ai',

@@ -35,7 +35,7 @@ const replayed = remembered(
 );
 
 /** The office as it was at the cursor. That is the live one unless the user looks back. */
-export function officeAtCursor(hq: HqState): OfficeState {
+function officeAtCursor(hq: HqState): OfficeState {
   const { following, historyComplete, office, log, roster, cursor } = hq;
   const isLive = following || cursor >= (lastOf(log)?.ts ?? 0);
   // New events are added behind those that are replayed, so the list may be the shared one.
@@ -43,7 +43,7 @@ export function officeAtCursor(hq: HqState): OfficeState {
 }
 
 /** Everyone, as the members of the team chat. */
-export interface TeamCrew {
+interface TeamCrew {
   readonly id: 'team';
   readonly name: string;
   readonly members: readonly { readonly agentId: string; readonly role: 'worker' }[];

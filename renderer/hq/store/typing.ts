@@ -11,7 +11,7 @@ export const MENTION_GROUP_LABELS = {
 export const slashCommandQuery = (text: string): string | null =>
   /^\/(\S*)$/.exec(text)?.[1]?.toLowerCase() ?? null;
 
-export interface MentionQuery {
+interface MentionQuery {
   /** Where the "@" stands. */
   readonly start: number;
   readonly query: string;

@@ -26,13 +26,13 @@ export interface HqWindowEntry {
   readonly z: number;
 }
 
-export interface HqWindows {
+interface HqWindows {
   readonly widgets: readonly HqWindowEntry[];
   /** The kind of the window in front. */
   readonly panel: HqWindowKind | null;
 }
 
-export interface OpenWindowOptions {
+interface OpenWindowOptions {
   readonly agentId?: string;
   readonly projectId?: string;
   readonly focusTicket?: string;
@@ -40,7 +40,7 @@ export interface OpenWindowOptions {
   readonly tab?: string;
 }
 
-export const MAX_WINDOWS = { single: 1, multi: 4 } as const;
+const MAX_WINDOWS = { single: 1, multi: 4 } as const;
 
 /** The z value that the newest window has got. */
 let newestZ = 0;
@@ -67,7 +67,7 @@ export const topWindow = (widgets: readonly HqWindowEntry[]): HqWindowEntry | un
     (top, entry) => (top && top.z > entry.z ? top : entry),
     undefined,
   );
-export const topWindowKind = (widgets: readonly HqWindowEntry[]): HqWindowKind | null =>
+const topWindowKind = (widgets: readonly HqWindowEntry[]): HqWindowKind | null =>
   topWindow(widgets)?.kind ?? null;
 
 const withWidgets = (widgets: readonly HqWindowEntry[]): HqWindows => ({

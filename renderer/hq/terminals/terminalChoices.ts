@@ -4,7 +4,7 @@ export type TerminalChoice =
   | { readonly kind: 'shell'; readonly cwd: string; readonly label: string }
   | { readonly kind: 'person'; readonly agent: StaffAgent };
 
-export interface TerminalChoices {
+interface TerminalChoices {
   readonly label: string;
   readonly choices: readonly TerminalChoice[];
 }

@@ -8,9 +8,9 @@ export const HQ_WALL_MAX_SHARE = 0.8;
 const HALF = 0.5;
 
 /** In pixels. */
-export const HQ_WALL_GAP = 8;
-export const HQ_TILE_MIN_WIDTH = 300;
-export const HQ_TILE_MIN_HEIGHT = 190;
+const HQ_WALL_GAP = 8;
+const HQ_TILE_MIN_WIDTH = 300;
+const HQ_TILE_MIN_HEIGHT = 190;
 /** 0 fits the columns to the space. */
 export const TERMINAL_COLUMN_CHOICES = [0, 1, 2, 3, 4] as const;
 

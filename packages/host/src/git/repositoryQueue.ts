@@ -29,7 +29,7 @@ async function tryThroughLocks<T extends object>(work: Work<T>, signal: AbortSig
 }
 
 /** What changes a repository happens one after the other; looking at it never waits. */
-export function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>) {
+function createRepositoryQueue(core: Pick<HostCore, 'events' | 'desktop'>) {
   const { events } = core;
   /** By the repository's own folder: two windows may know it under two names. */
   const queues = new Map<string, Waiting>();

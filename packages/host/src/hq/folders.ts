@@ -26,7 +26,7 @@ interface Rooms {
   readonly stateDir: string;
   readonly grants: readonly ProjectGrant[];
 }
-export type FolderCheck =
+type FolderCheck =
   { readonly ok: true; readonly path: string } | { readonly ok: false; readonly reason: string };
 
 const refused = (reason: string): FolderCheck => ({ ok: false, reason });

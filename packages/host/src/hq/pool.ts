@@ -9,7 +9,7 @@ import type { HostCore } from '../hostCore';
 import type { CompanyLog } from './companyLog';
 import { type Records, recordAs } from './records';
 
-export type PoolUsage = PoolProvider['usage'];
+type PoolUsage = PoolProvider['usage'];
 /** What each provider did for the company in one month. */
 export interface MonthUsage {
   /** "2026-12" */

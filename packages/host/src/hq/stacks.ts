@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { readPlainFile } from '../files/readPlainFile';
 
 /** What a project's files tell about its technology, in lower case. */
-export interface ProjectTraits {
+interface ProjectTraits {
   /** Of files and folders. */
   readonly names: readonly string[];
   /** The text of its manifests and build files. */

@@ -27,7 +27,7 @@ import { createErrands } from './startErrands';
 import { startTurns } from './startTurns';
 
 /** What tests put in place of models. */
-export interface HqOptions {
+interface HqOptions {
   readonly people?: (log: CompanyLog) => AskAgent;
   /** What works with the models. */
   readonly work?: AgentAdapter;

@@ -1,6 +1,6 @@
 import { hslOf, isSimilar } from './colour';
 
-export type Region = 'hair' | 'skin' | 'clothes';
+type Region = 'hair' | 'skin' | 'clothes';
 export type BodyPart = 'head' | 'arm' | 'leg' | 'torso';
 
 /** One corner of a triangle, as the model has it. */

@@ -9,7 +9,7 @@ import type { CharacterModel } from './characterModel';
 import type { PaintedCorner } from './characterRegions';
 import { fromHsl, hexOf, hslOf } from './colour';
 
-export type FigureColours = Readonly<Record<'hair' | 'skin' | 'top', string>>;
+type FigureColours = Readonly<Record<'hair' | 'skin' | 'top', string>>;
 
 /** The shading of the model survives around the chosen colour. */
 export function repaint(

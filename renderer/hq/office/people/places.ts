@@ -16,7 +16,7 @@ interface Held {
   readonly index: number;
 }
 /** Who has which place of those that are nobody's own, by agent id. */
-export interface HeldPlaces {
+interface HeldPlaces {
   readonly lounge: ReadonlyMap<string, Held>;
   /** Where people wait in the assistant's office and in projects. */
   readonly waiting: ReadonlyMap<string, Held>;
@@ -186,7 +186,7 @@ function fitted({ plan, seatFits }: PeopledFloor, areaId: string, seat: Seat): S
 }
 
 /** Somebody who stands at their place. */
-export interface Parked {
+interface Parked {
   readonly at: Spot;
   readonly key: string;
 }

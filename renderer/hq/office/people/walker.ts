@@ -90,7 +90,7 @@ export const distance = (one: Spot, other: Spot) => Math.hypot(one.x - other.x, 
 export const isSeated = ({ seat, path }: Walker) => seat?.pose === 'sit' && path.length === 0;
 export const hasNotCome = ({ departAt = 0, isHidden }: Walker, now: number) =>
   isHidden || departAt > now;
-export const liftOf = (seat: Seat) => (seat.pose === 'sit' ? (seat.lift ?? CHAIR) : 0);
+const liftOf = (seat: Seat) => (seat.pose === 'sit' ? (seat.lift ?? CHAIR) : 0);
 
 export function play(walker: Walker, action: Action, fade: number): void {
   if (walker.action !== action) Object.assign(walker, { action, fade });

@@ -67,7 +67,7 @@ const PROPORTION = 1.5;
 const ROUNDING = 0.000001;
 
 type Unplaced = Omit<OfficeArea, 'row' | 'band'>;
-export interface RoomSpec {
+interface RoomSpec {
   readonly id: string;
   /** Depth and width are lower bounds. */
   readonly build: (row: Row, depth?: number, width?: number) => Unplaced;
@@ -152,7 +152,7 @@ function fillRows(sizes: readonly Size[], bands: number, officeWidth: number): R
   return { bands, rooms, widths };
 }
 
-export function packRooms(
+function packRooms(
   buildLounge: (width: number) => Unplaced,
   buildOffice: (() => Unplaced) | undefined,
   specs: readonly RoomSpec[],

@@ -15,7 +15,7 @@ import {
 
 export type People = ReadonlyMap<string, Pick<StaffAgent, 'position' | 'specialties'>>;
 
-export interface ProjectRoomOptions {
+interface ProjectRoomOptions {
   /** How many of the keys are on the team. The others are visitors. */
   readonly team?: number;
   /** How many agents have their home here. */
@@ -32,7 +32,7 @@ const GUESTS = '~guests';
 const POD = 4;
 
 /** Who sits together. Visitors fill the free desks of the last group, or sit by themselves. */
-export function groupBySpecialty(keys: readonly string[], people: People): string[][] {
+function groupBySpecialty(keys: readonly string[], people: People): string[][] {
   const groups = new Map<string, string[]>();
   for (const key of keys) {
     const agent = people.get(key);

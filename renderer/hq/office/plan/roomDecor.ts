@@ -5,7 +5,7 @@ interface DecorPart {
   readonly y?: number;
 }
 /** What stands in the two back corners instead of plants. */
-export interface RoomDecor {
+interface RoomDecor {
   readonly left: readonly DecorPart[];
   readonly right: readonly DecorPart[];
 }

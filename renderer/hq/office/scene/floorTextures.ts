@@ -1,11 +1,11 @@
 import { RepeatWrapping, type Texture } from 'three';
 import { drawnTexture, lighter } from './drawnTexture';
 
-export type FloorKind = 'wood' | 'concrete' | 'tiles';
+type FloorKind = 'wood' | 'concrete' | 'tiles';
 
 const SIZE = 1024;
 /** One picture covers 2 m. */
-export const PICTURE_SIZE = 2;
+const PICTURE_SIZE = 2;
 
 /** The same numbers for every floor, so that a floor always looks the same. */
 function steadyNumbers(): () => number {

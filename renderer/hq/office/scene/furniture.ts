@@ -29,7 +29,7 @@ function paletteMaterial(source: MeshStandardMaterial, palette: FinishName): Mes
   return material;
 }
 
-export async function furnitureModel(name: string, palette: FinishName): Promise<Group> {
+async function furnitureModel(name: string, palette: FinishName): Promise<Group> {
   const model = (await loadModel(`hq-furniture/${name}`)).scene.clone();
   for (const mesh of meshesOf(model)) {
     mesh.castShadow = true;

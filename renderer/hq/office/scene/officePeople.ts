@@ -39,7 +39,7 @@ export interface OfficeFigure {
 }
 
 /** The people of the office. The scene draws them and knows no more about them. */
-export interface OfficePeople {
+interface OfficePeople {
   /**
    * At the first time, everyone is where they belong. Later they walk there. Answers whether all of them could be
    * drawn.

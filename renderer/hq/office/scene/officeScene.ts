@@ -43,7 +43,7 @@ export interface TagAnchor {
   readonly visible: boolean;
   readonly onScreen: boolean;
 }
-export interface FloorHandlers {
+interface FloorHandlers {
   readonly onPick: (pick: PickResult) => void;
   readonly onHover: (agentId: string | null) => void;
   readonly onFrame: (anchors: readonly TagAnchor[]) => void;

@@ -25,7 +25,7 @@ export interface Completion {
   /** The answer reached the limit of the model's length. */
   readonly isCut: boolean;
 }
-export interface CompletionPiece {
+interface CompletionPiece {
   readonly kind: 'text' | 'thought';
   readonly text: string;
 }

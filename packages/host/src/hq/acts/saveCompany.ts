@@ -16,7 +16,7 @@ import { roomFolder } from '../rooms/openRoom';
 import { misfitIn } from './misfit';
 import { endingOf } from './tickets';
 
-export interface CompanyActs {
+interface CompanyActs {
   readonly log: CompanyLog;
   readonly stateDir: string;
   readonly versions: ReturnType<typeof createCompanyVersions>;

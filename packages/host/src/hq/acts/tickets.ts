@@ -72,7 +72,7 @@ export function endingOf(log: CompanyLog, whole: OfficeTicket, actor = 'user') {
 }
 
 /** An act only writes down facts, and the engine follows them. A part stops with its whole ticket. */
-export function stopTicket(log: CompanyLog, id: string): Result {
+function stopTicket(log: CompanyLog, id: string): Result {
   const asked = find(log, ({ ref }) => ref.id === id);
   const whole = find(log, ({ ref }) => ref.id === (asked?.ref.parentId ?? id));
   if (!whole || CLOSED.has(whole.stage)) return failure('This ticket is closed already.');

@@ -7,7 +7,7 @@ import { readPlainFile } from '../../files/readPlainFile';
 import { cloneRepository } from '../../git/cloneRepository';
 import { runGit } from '../../git/runGit';
 
-export interface SkillFile {
+interface SkillFile {
   readonly path: string;
   readonly text: string;
 }

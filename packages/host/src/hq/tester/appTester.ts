@@ -10,7 +10,7 @@ import { doSteps, STEP_EXAMPLE, stepsIn } from './steps';
 /** After so many answers with steps, the verdict is due. */
 const MOST_ROUNDS = 25;
 
-export interface AppTask {
+interface AppTask {
   readonly agentId: string;
   readonly runId: string;
   /** The ticket's key. */

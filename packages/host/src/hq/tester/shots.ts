@@ -33,7 +33,6 @@ export function createShots(company: string) {
     },
   };
 }
-export type Shots = ReturnType<typeof createShots>;
 
 export const startShots = ({ router }: HostCore, company: string): Stop =>
   router.register(IPC.hq.shot, async (_, name) => {

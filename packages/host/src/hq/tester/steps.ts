@@ -4,7 +4,7 @@ import type { AgentAction, AgentAnswer } from '../askAgent';
 
 /** What a tester can do in the app. */
 const STEPS = ['open', 'click', 'type', 'press', 'wait', 'look'] as const;
-export type StepName = (typeof STEPS)[number];
+type StepName = (typeof STEPS)[number];
 const MOST_STEPS = 12;
 
 export const STEP_EXAMPLE = {
@@ -31,7 +31,7 @@ function addressOf(path: string, home: string): string {
 }
 
 /** Does one step, and answers how a person would tell it. */
-export async function doStep(page: HiddenPage, step: AgentAction, home: string): Promise<string> {
+async function doStep(page: HiddenPage, step: AgentAction, home: string): Promise<string> {
   const text = (name: string) => textOf(step[name]) ?? '';
   switch (step.type as StepName) {
     case 'open':

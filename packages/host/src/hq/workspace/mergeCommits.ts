@@ -29,7 +29,7 @@ export async function mergeCommits(
   return { tree, conflict };
 }
 
-export async function mergeInSpareTree(
+async function mergeInSpareTree(
   { gitDir, change, changeAt }: ProjectRepository,
   ours: string,
   theirs: string,

@@ -24,7 +24,7 @@ const KNOWN: readonly (readonly [file: string, command: string, holds?: RegExp])
 ];
 
 /** The command by which a project checks itself. */
-export async function checkCommand(folder: string): Promise<string | undefined> {
+async function checkCommand(folder: string): Promise<string | undefined> {
   const { scripts, packageManager = 'npm' } = await readProjectScripts(folder);
   // npm writes this line into each new project.
   if (scripts.test && !/no test specified/.test(scripts.test)) return `${packageManager} run test`;
