@@ -224,7 +224,15 @@ export function startEngine(
       }
       waitUntil(due.id, now + pause);
       keepTries(due, { ...tries, failed: tries.failed + 1 });
+      tellStalled(due, reason);
     }
+  }
+  /** Until the next try, cards and people say why the work stands still. */
+  function tellStalled({ agentId = '' }: Due, reason: string) {
+    const view = log.office().agents[agentId];
+    if (!view?.runId) return;
+    const { runId, model } = view;
+    log.write([{ kind: 'run.stalled', agentId, runId, reason, model }]);
   }
   function waitUntil(id: string, time: number) {
     waiting.set(id, time);

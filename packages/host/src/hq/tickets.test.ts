@@ -216,6 +216,17 @@ test.each([
   expect(history.at(-1)).toMatchObject({ actor: 'system', note: expect.stringMatching(note) });
 });
 
+test('while something is tried again, its person says why it stands still', async () => {
+  const company = startCompany(grantOf(committed()), (role) =>
+    role === 'developer' ? 'false' : undefined,
+  );
+  await company.file('Plant peas');
+  await company.reaches('T-1', 'stopped');
+  const { events } = await company.invoke(IPC.hq.getState);
+  const stalled = events.filter(({ kind }) => kind === 'run.stalled');
+  expect(stalled[0]).toMatchObject({ reason: expect.stringContaining('The script failed') });
+});
+
 test('a project whose folder has vanished stops its tickets', async () => {
   const path = committed();
   const company = startCompany(grantOf(path), plantPeas);
