@@ -28,6 +28,7 @@ const model = kind === 'models' ? await startScriptedModel(answerChat) : undefin
 const bench = mkdtempSync(join(tmpdir(), 'brenvik-company-'));
 const KILLING_MS = 60_000;
 const TOO_LONG_MS = 400_000;
+const TIDY_MS = 5000;
 const LIMIT_USD = 0.5;
 const VISITORS = model ? 'visitors.js' : 'visitors';
 /** What is asked, with the words that the scripted model knows. */
@@ -215,6 +216,7 @@ async function live(name: string, isDisturbed: boolean) {
   const began = Date.now();
   let deaths = 0;
   let isConnected = false;
+  let doneAt: number | undefined;
 
   for (;;) {
     const service = startService(program, stateDir, kind);
@@ -238,12 +240,17 @@ async function live(name: string, isDisturbed: boolean) {
         const state = await service.invoke(IPC.hq.getState);
         const act = user.next(state);
         const tickets = state.office?.tickets ?? [];
-        const isOver =
+        const isDone =
           !act &&
           tickets.length > 0 &&
           tickets.every(({ stage }) => /done|stopped/.test(stage)) &&
           branchesOf(git, stateDir) === '' &&
           startedBy(services).length === 0;
+        if (!isDone) doneAt = undefined;
+        else doneAt ??= Date.now();
+        // What is still being tidied at this moment is nothing left over.
+        const isTidy = leftOvers(stateDir, project).length === 0;
+        const isOver = doneAt !== undefined && (isTidy || Date.now() - doneAt > TIDY_MS);
         const isTooLong = Date.now() - began > TOO_LONG_MS;
         if (isOver || isTooLong) {
           const { events } = await service.invoke(IPC.hq.eventsSince, 0, 5000);

@@ -6,17 +6,24 @@ import { recordAs } from '../records';
 import type { TicketFile } from '../ticketFile';
 import { readyTree } from '../workspace/ticketTrees';
 import { askTheUser } from './askTheUser';
-import { moved, once, type TicketFacts, type TicketStep, type TicketWork } from './ticketStep';
+import {
+  moved,
+  once,
+  type TicketFacts,
+  type TicketStep,
+  type TicketWork,
+  told,
+} from './ticketStep';
 
 const FREE = new Map<string, number>();
 
-export const leadOf = ({ team, parts }: Pick<TicketFacts, 'team' | 'parts'>) =>
-  pickTeamLead(team, FREE, mainAreaOf(parts)) ??
+const leadFor = (team: TicketFacts['team'], area?: string) =>
+  pickTeamLead(team, FREE, area) ??
   pickProductManager(team, FREE) ??
   team.find(({ position }) => position === 'developer') ??
   team[0];
-
-const mainAreaOf = (parts: TicketFacts['parts']) => parts[0]?.ref.specialty;
+export const leadOf = ({ team, parts }: Pick<TicketFacts, 'team' | 'parts'>) =>
+  leadFor(team, parts[0]?.ref.specialty);
 
 /** Files parts of a ticket. They are "ready" at once: one that is left in "intake" would pull the whole card back. */
 export function fileParts(
@@ -57,8 +64,10 @@ async function plan(work: TicketWork) {
   const { title, description = '' } = ticket.ref;
   // A plan that nobody delivers becomes one part with the ticket's own words.
   const filed = fileParts(work, planned.length > 0 ? planned : [{ title, description }]);
+  const lead = leadFor(work.team, planned[0]?.area);
   const begins = moved(ticket, 'in-progress', { actor: agent?.id });
-  return { news: [...filed.news, begins], records: filed.records };
+  const leads = lead ? [told(ticket, { lead: lead.id })] : [];
+  return { news: [...filed.news, begins, ...leads], records: filed.records };
 }
 
 /** A product manager shapes the ticket. */

@@ -1,5 +1,5 @@
 import { mkdir, readdir, rm, rmdir } from 'node:fs/promises';
-import { dirname, join, posix } from 'node:path';
+import { basename, dirname, join, posix } from 'node:path';
 import { PRIVATE_FOLDER } from '@brenvik/state';
 import { linkPackages } from './linkPackages';
 import { mergeCommits } from './mergeCommits';
@@ -63,13 +63,17 @@ export async function setTree(
   await linkPackages(root, folder, manifests.map(posix.dirname));
 }
 
-/** A killed "worktree add" leaves a locked entry that git itself never clears away. */
-async function removeFolder(repository: ProjectRepository, folder: string): Promise<void> {
-  const entry = await administration(repository.gitDir, folder);
+/** A killed "worktree add" leaves a locked entry, or an empty one, that git itself never clears away. */
+async function removeFolder({ gitDir }: ProjectRepository, folder: string): Promise<void> {
+  const entry = await administration(gitDir, folder);
   await remove(folder);
-  if (!entry) return;
-  await remove(entry);
-  await rmdir(dirname(entry)).catch(() => {}); // it holds others
+  const parent = join(gitDir, 'worktrees');
+  if (entry) await remove(entry);
+  for (const name of await readdir(parent).catch(() => [])) {
+    // git names the entry after the folder. One that holds something is not removed here.
+    if (name.startsWith(basename(folder))) await rmdir(join(parent, name)).catch(() => {});
+  }
+  await rmdir(parent).catch(() => {}); // it holds others
 }
 
 /** Removes a working tree, and its branch unless the user may still want what is on it. */
