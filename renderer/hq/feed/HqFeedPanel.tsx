@@ -6,11 +6,10 @@ import { SearchField } from '../../app/controls/SearchField';
 import { Segmented } from '../../app/controls/Segmented';
 import { Select } from '../../app/controls/Select';
 import { Splitter } from '../../app/controls/Splitter';
-import { CHAT_COMMANDS, runChatCommand } from '../controls/chatCommands';
-import { MentionInput } from '../controls/MentionInput';
 import { useSending } from '../controls/useSending';
 import { hqActions } from '../store/hqActions';
 import { useHqField } from '../store/useHq';
+import { MessageForm } from '../talk/MessageForm';
 import { FeedList } from './FeedList';
 import {
   type FeedDock,
@@ -160,32 +159,14 @@ function FeedComposer({ onSend }: { onSend: () => void }) {
   });
   const firstName = roster[0]?.name.split(' ', 1)[0] || 'name';
   return (
-    <form
+    <MessageForm
       className="feed-composer"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void submit();
-      }}
-    >
-      <MentionInput
-        value={text}
-        onChange={setText}
-        onSubmit={() => void submit()}
-        commands={CHAT_COMMANDS}
-        onCommand={(name) => void runChatCommand(name)}
-        agents={roster}
-        projects={grants}
-        placeholder={`Message the team — @${firstName} to address one, @project for a project`}
-        ariaLabel="Message the team"
-      />
-      <IconButton
-        type="submit"
-        kind="primary"
-        icon="arrow-up"
-        label="Send"
-        tip="Send (Enter)"
-        disabled={!canSend}
-      />
-    </form>
+      {...{ text, setText, canSend }}
+      send={submit}
+      agents={roster}
+      projects={grants}
+      label="Message the team"
+      hint={`@${firstName} to address one, @project for a project`}
+    />
   );
 }

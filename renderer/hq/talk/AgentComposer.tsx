@@ -1,9 +1,7 @@
 import type { HqCompany, StaffAgent } from '@brenvik/shared-types';
-import { IconButton } from '../../app/controls/IconButton';
-import { CHAT_COMMANDS, runChatCommand } from '../controls/chatCommands';
-import { MentionInput } from '../controls/MentionInput';
 import { hqActions } from '../store/hqActions';
 import './composer.css';
+import { MessageForm } from './MessageForm';
 import { useComposer } from './useComposer';
 
 interface AgentComposerProps {
@@ -31,38 +29,19 @@ export function AgentComposer(props: AgentComposerProps) {
     if (await submit()) onSent();
   }
   return (
-    <form
-      ref={form}
+    <MessageForm
       className="talk-composer"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void send();
+      {...{ form, text, setText, canSend, send }}
+      agentId={agent.id}
+      agents={roster.filter(({ id }) => id !== agent.id)}
+      projects={company.grants}
+      label={`Message ${agent.name}`}
+      hint="@ to bring in someone or a project"
+      onCommandEnter={() => {
+        if (text.trim() || !isTalking) return false;
+        void hqActions.endChat(agent.id);
+        return true;
       }}
-    >
-      <MentionInput
-        value={text}
-        onChange={setText}
-        onSubmit={() => void send()}
-        commands={CHAT_COMMANDS}
-        onCommand={(name) => void runChatCommand(name, agent.id)}
-        agents={roster.filter(({ id }) => id !== agent.id)}
-        projects={company.grants}
-        placeholder={`Message ${agent.name} — @ to bring in someone or a project`}
-        ariaLabel={`Message ${agent.name}`}
-        onCommandEnter={() => {
-          if (text.trim() || !isTalking) return false;
-          void hqActions.endChat(agent.id);
-          return true;
-        }}
-      />
-      <IconButton
-        type="submit"
-        kind="primary"
-        icon="arrow-up"
-        label="Send"
-        tip="Send (Enter)"
-        disabled={!canSend}
-      />
-    </form>
+    />
   );
 }

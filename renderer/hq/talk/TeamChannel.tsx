@@ -9,15 +9,14 @@ import { Button } from '../../app/controls/Button';
 import { Chip } from '../../app/controls/Chip';
 import { Markdown } from '../../app/markdown/Markdown';
 import { useFollow } from '../../app/useFollow';
-import { CHAT_COMMANDS, runChatCommand } from '../controls/chatCommands';
 import { EmptyNote } from '../controls/EmptyNote';
-import { MentionInput } from '../controls/MentionInput';
 import { MiniAvatar } from '../controls/MiniAvatar';
 import { useDrawnFrom } from '../controls/useDrawnFrom';
 import { hqActions } from '../store/hqActions';
 import { officeTime } from '../store/labels';
 import './composer.css';
 import { CREW_KIND_LABELS } from './crewKindLabels';
+import { MessageForm } from './MessageForm';
 import './TeamChannel.css';
 import { useComposer } from './useComposer';
 
@@ -68,29 +67,19 @@ export function TeamChannel({ isOnTop, roster, messages, grants }: TeamChannelPr
           </div>
         </div>
       )}
-      <form
-        ref={form}
+      <MessageForm
         className="talk-composer"
-        onSubmit={(event) => {
-          event.preventDefault();
-          void send();
-        }}
-      >
-        <MentionInput
-          value={text}
-          onChange={setText}
-          onSubmit={() => void send()}
-          commands={CHAT_COMMANDS}
-          onCommand={(name) => void runChatCommand(name)}
-          agents={roster}
-          projects={grants}
-          placeholder={`Message the team — @${firstName} to address one, @project for a project`}
-          ariaLabel="Message the team"
-        />
-        <Button type="submit" kind="primary" disabled={!canSend}>
-          Send
-        </Button>
-      </form>
+        {...{ form, text, setText, canSend, send }}
+        agents={roster}
+        projects={grants}
+        label="Message the team"
+        hint={`@${firstName} to address one, @project for a project`}
+        button={
+          <Button type="submit" kind="primary" disabled={!canSend}>
+            Send
+          </Button>
+        }
+      />
     </div>
   );
 }

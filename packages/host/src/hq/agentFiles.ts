@@ -43,7 +43,7 @@ export function startAgentFiles({ router }: HostCore, log: CompanyLog): Stop {
   /** Writes instructions that were changed elsewhere. A file that the user is editing stays. */
   const writeAll = () =>
     inTurn(async () => {
-      if (isStopped) return;
+      if (isStopped || roster().length === 0) return;
       await mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER });
       for (const { id, prompt } of roster()) {
         if (known.get(id) === prompt) continue;
