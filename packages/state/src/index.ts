@@ -10,6 +10,7 @@ export * from './recordFile';
 export * from './secrets';
 export * from './setAside';
 export * from './settings';
+export * from './speechService';
 export * from './stateDir';
 export * from './stateNotices';
 export * from './storageError';

@@ -5,6 +5,7 @@ import type {
   PlanStep,
   TraceActivityEvent,
 } from '@brenvik/shared-types';
+import type { HostTool } from './hostTool';
 
 /** What an agent may do in its folder. */
 export interface AgentRights {
@@ -106,6 +107,8 @@ export interface AgentOrder {
   readonly knowledge?: string;
   /** Tools of ours that need no permission. Claude Code and Codex take them. */
   readonly toolServer?: ToolServer;
+  /** Tools of ours that run in this process. */
+  readonly tools?: readonly HostTool[];
   readonly may: AgentRights;
   readonly ask: (question: ToolQuestion) => Promise<boolean>;
   /**

@@ -1,0 +1,21 @@
+import type { Fields } from '@brenvik/shared-types';
+import type { HostTool } from '../agents/hostTool';
+
+/** What a call would change, in words for the user. */
+export interface Proposal {
+  /** "Comment on SHOP-12" */
+  readonly summary: string;
+  /** The whole text that is sent, run or changed. */
+  readonly task: string;
+  readonly warning?: string;
+  readonly cwd?: string;
+}
+
+/** A tool of the assistant, for the written and the spoken conversation. */
+export interface AssistantTool extends HostTool {
+  /**
+   * Tools that change something have this. The call then waits for the user's yes, unless the settings let the assistant
+   * act without asking. What it throws is told to the model, and nothing is proposed.
+   */
+  readonly proposes?: (input: Fields) => Proposal | Promise<Proposal>;
+}
