@@ -4,3 +4,4 @@ export * from './hostRuntime';
 export { listRunningProjects, type RunningProject } from './runner/startProjectRunner';
 export * from './startHost';
 export * from './terminal/hostTerminals';
+export { untrustedMarks } from './untrustedMarks';

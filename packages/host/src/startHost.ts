@@ -1,6 +1,7 @@
 import { type Stop, stopAll } from '@brenvik/shared-types';
 import { startAgentRuns } from './agents/runs/startAgentRuns';
 import { startAgents } from './agents/startAgents';
+import { startAssistant } from './assistant/startAssistant';
 import { startChatFiles } from './chat/startChatFiles';
 import { startChatTurns } from './chat/startChatTurns';
 import { startClients } from './clients/startClients';
@@ -54,6 +55,7 @@ const SERVICES: readonly StartService[] = [
   startPlugins,
   (core) => startChatTurns(core),
   startChatFiles,
+  (core) => startAssistant(core),
   (core) => startHq(core),
 ];
 

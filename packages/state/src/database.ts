@@ -23,6 +23,10 @@ const TABLES = `
     id TEXT PRIMARY KEY, path TEXT NOT NULL UNIQUE,
     folder TEXT -- what the file system calls the folder, wherever it is moved
   );
+  CREATE TABLE IF NOT EXISTS assistant_messages (
+    role TEXT NOT NULL, content TEXT NOT NULL, at INTEGER NOT NULL,
+    attachments TEXT -- what the user gave along, as JSON
+  );
 `;
 const WAIT_MS = 10_000;
 const DAMAGED = /^SQLITE_(CORRUPT|NOTADB)/;

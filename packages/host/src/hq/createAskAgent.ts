@@ -8,12 +8,13 @@ import {
 } from '@brenvik/shared-types';
 import type { AgentFailure } from '../agents/agentOrder';
 import type { HostCore } from '../hostCore';
+import { OWN_REQUEST } from '../ownRequest';
 import { recently } from '../providers/recently';
 import { type AgentAnswer, type AgentTask, type AskAgent, NeedsUser, NotNow } from './askAgent';
 import { type ConversationTools, checkCost, createConverse, stepOf } from './converse';
 import { EMPTY_COMPANY } from './delivery';
 import { chainFor } from './modelChain';
-import { countUse, OWN_REQUEST } from './pool';
+import { countUse } from './pool';
 import { recordAs } from './records';
 import { mustAnnounce, rightsFor } from './rights';
 

@@ -6,6 +6,7 @@ import {
   type Stop,
 } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
+import { OWN_REQUEST } from '../ownRequest';
 import type { CompanyLog } from './companyLog';
 import { type Records, recordAs } from './records';
 
@@ -16,9 +17,6 @@ export interface MonthUsage {
   readonly month: string;
   readonly providers: Readonly<Record<string, PoolUsage>>;
 }
-
-/** The host asks by itself, without a page. */
-export const OWN_REQUEST = { clientId: 'host', kind: 'window', userId: null } as const;
 
 const NOTHING: PoolUsage = {
   ...{ turns: 0, tokens: 0, costUsd: 0 },

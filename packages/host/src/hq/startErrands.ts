@@ -1,5 +1,6 @@
 import { type ConnectedModel, IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
+import { OWN_REQUEST } from '../ownRequest';
 import type { AskAgent } from './askAgent';
 import type { Budgets } from './budgets';
 import { startSchedules } from './calls/startSchedules';
@@ -10,7 +11,6 @@ import { errandRoad } from './errands/errandRoad';
 import { ideaRoad } from './errands/findings';
 import { growthRoad } from './errands/growth';
 import type { Decide } from './inbox';
-import { OWN_REQUEST } from './pool';
 import { createRoomRoad } from './rooms/roomRoad';
 import { createRoomStates } from './rooms/roomStates';
 import { returnRoad } from './staffing/lending';

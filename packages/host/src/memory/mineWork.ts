@@ -2,6 +2,7 @@ import { agentName, type Vault } from '@brenvik/memory';
 import { type MemorySettings, messageOf } from '@brenvik/shared-types';
 import { loadSettings } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
+import { OWN_REQUEST } from '../ownRequest';
 import { createTextWriter } from '../texts/createTextWriter';
 import { createBlockReader, NOTE_FORM, noteOf } from './noteBlocks';
 import { vaultsOf } from './vaults';
@@ -22,8 +23,6 @@ const MOST_CHARS = 12_000;
 const RELATED = 12;
 const MOST_NOTES = 3;
 const FORM = `You keep the memory of a software project. From this piece of work, write down only what a later session must know and cannot see in the code: decisions with their reason, traps, conventions that the user asked for. Most work teaches nothing new: then answer "Nothing." Write at most ${MOST_NOTES} notes, and none that is known already.\n\n${NOTE_FORM}`;
-/** The host asks by itself, without a page. */
-const OWN_REQUEST = { clientId: 'host', kind: 'window', userId: null } as const;
 
 const clip = (text: string) =>
   text.length <= MOST_CHARS
