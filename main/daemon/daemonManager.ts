@@ -317,9 +317,11 @@ export function createDaemonManager(options: DaemonOptions) {
 }
 export type DaemonManager = ReturnType<typeof createDaemonManager>;
 
+const DEV_VARIABLES = ['BRENVIK_DEV', 'BRENVIK_PROFILE', 'BRENVIK_SPEECH_URL'];
+
 /** The system starts the service with almost no environment. These variables lead it to the right state directory. */
 function nodeRunEnv({ appVersion: version, env, stateDir }: DaemonOptions): Record<string, string> {
-  const names = env.BRENVIK_DEV === '1' ? ['BRENVIK_DEV', 'BRENVIK_PROFILE'] : [];
+  const names = env.BRENVIK_DEV === '1' ? DEV_VARIABLES : [];
   const passed = names.flatMap((name) => (env[name] ? [[name, env[name]] as const] : []));
   // A full path, because the service has another working directory than the app.
   const isChosen = env.BRENVIK_STATE_DIR || env.BRENVIK_HOME;
