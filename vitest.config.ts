@@ -30,7 +30,7 @@ export default defineConfig({
         test: {
           name: 'native',
           include: [
-            'packages/{state,memory,host,agent-server,shell,local-services}/src/**/*.test.ts',
+            'packages/{state,memory,host,agent-server,shell,local-services,remote-tunnel}/src/**/*.test.ts',
             'main/**/*.test.ts',
             'scripts/**/*.test.ts',
           ],

@@ -6,3 +6,6 @@ export const HANDOFF_CODE_PREFIX = 'web_';
 export const HOST_CREDENTIAL = /^hst_[\w-]{16,}$/;
 /** Signs the web client in. Each code works once. */
 export const HANDOFF_CODE = /^web_[0-9a-f]{64}$/;
+
+/** Names the account of a device for a short time, without the session token. */
+export const PASS_PREFIX = 'pas_';

@@ -2,3 +2,4 @@ export { requestTimeoutMs } from '@brenvik/shared-types';
 export * from './clientLink';
 export * from './controlChannels';
 export * from './controlLink';
+export * from './tunnel';

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { HANDOFF_CODE_PREFIX, HOST_CREDENTIAL_PREFIX } from '@brenvik/remote-protocol/credentials';
 import type { AccountStore, Host, User } from './accountStore';
+import { createPasses } from './passes';
 import { hashPassword, isPassword } from './passwords';
 import { readToken, type SessionClaims, signToken } from './sessionTokens';
 
@@ -63,6 +64,7 @@ export function accountRoutes(store: AccountStore): Readonly<Record<string, Hand
   const wrongPasswords = createLimit(WRONG_PASSWORDS, WRONG_PASSWORDS_MS);
   const exports = createLimit(EXPORTS_AN_HOUR, HOUR_MS);
   const handoffs = new Map<string, { readonly userId: string; readonly until: number }>();
+  const passes = createPasses();
   let passwordsUnderWay = 0;
 
   async function withPassword<T>(work: () => Promise<T>): Promise<T> {
@@ -148,6 +150,13 @@ export function accountRoutes(store: AccountStore): Readonly<Record<string, Hand
     return { enabled: true };
   }
 
+  /** The computer to which the credential belongs. */
+  function computerOf({ bearer }: AccountRequest) {
+    const host = store.hostOf(bearer);
+    if (!host) throw new Refusal(401, 'Unknown credential.');
+    return host;
+  }
+
   function keepHost(request: AccountRequest) {
     const { user } = signedIn(request);
     const host: Host = {
@@ -215,10 +224,41 @@ export function accountRoutes(store: AccountStore): Readonly<Record<string, Hand
       return {};
     },
     /** The gateway asks which computer a credential belongs to. */
-    'GET /hosts/self': ({ bearer }) => {
-      const host = store.hostOf(bearer);
-      if (!host) throw new Refusal(401, 'Unknown credential.');
-      return host;
+    'GET /hosts/self': computerOf,
+    'PUT /hosts/self/key': (request) => {
+      const { userId, hostId } = computerOf(request);
+      store.keepHostKey(userId, hostId, text(request.body, 'key', { max: 200 }));
+      return {};
+    },
+    /** A computer asks whether the visitor with this pass belongs to its owner. */
+    'POST /hosts/self/visitors': (request) => {
+      const { userId, hostId } = computerOf(request);
+      const visitor = passes.use(text(request.body, 'pass'));
+      if (visitor?.userId !== userId || visitor.hostId !== hostId) {
+        throw new Refusal(403, 'This pass is not for this computer, or it has run out.');
+      }
+      return { key: visitor.key };
+    },
+
+    /** With a computer and a key, the pass lets this one device in there, once. Without, it only names the account. */
+    'POST /auth/passes': (request) => {
+      const { user } = signedIn(request);
+      const { hostId, key } = request.body;
+      if (hostId === undefined) return { pass: passes.issue({ userId: user.id }) };
+      const visit = {
+        hostId: text(request.body, 'hostId'),
+        key: text({ key }, 'key', { max: 200 }),
+      };
+      return {
+        pass: passes.issue({ userId: user.id, ...visit }),
+        hostKey: store.hostKey(user.id, visit.hostId) ?? null,
+      };
+    },
+    /** The gateway asks whose pass this is. */
+    'GET /auth/passes/self': ({ bearer }) => {
+      const holder = passes.look(bearer);
+      if (!holder) throw new Refusal(401, 'This pass has run out.');
+      return { userId: holder.userId, hostId: holder.hostId ?? null };
     },
     'DELETE /hosts/*': (request, hostId) => {
       if (store.removeHost(signedIn(request).user.id, hostId) === 0) {

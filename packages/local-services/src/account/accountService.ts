@@ -51,15 +51,12 @@ async function readBody(request: IncomingMessage): Promise<AccountRequest['body'
   throw new Refusal(400, 'The request is not a JSON record.');
 }
 
-/**
- * The account service of this computer, for an app without an account service elsewhere. It listens on the loopback
- * interface only.
- */
-export async function startAccountService({
-  folder,
-  port = 0,
-  intercept,
-}: AccountServiceOptions): Promise<AccountService> {
+/** Answers the requests of the account service. `mayAsk` decides by the name under which this server was called. */
+export function createAccountAnswers(
+  folder: string,
+  mayAsk: (host: string) => boolean,
+  intercept?: AccountServiceOptions['intercept'],
+) {
   const store = openAccountStore(folder);
   const routes = accountRoutes(store);
   let second = 0;
@@ -77,7 +74,7 @@ export async function startAccountService({
   async function answer(incoming: IncomingMessage): Promise<AccountAnswer> {
     refuseFlood();
     // When a foreign domain name is made to point to this computer, this header still contains that name.
-    if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/.test(incoming.headers.host ?? '')) {
+    if (!mayAsk(incoming.headers.host ?? '')) {
       throw new Refusal(403, 'This service answers this computer alone.');
     }
     const method = incoming.method ?? '';
@@ -103,27 +100,44 @@ export async function startAccountService({
       if (error instanceof URIError) return { status: 400, body: { error: 'A broken address.' } };
       // A caller that has closed the connection gets no answer.
       if (!incoming.destroyed) console.error(`[account] ${messageOf(error)}`);
-      return { status: 500, body: { error: 'The account service on this computer failed.' } };
+      return { status: 500, body: { error: 'The account service failed.' } };
     });
     // The rest of a refused body is not read.
     if (!incoming.complete) response.setHeader('connection', 'close');
     response.writeHead(status, { 'content-type': 'application/json', 'cache-control': 'no-store' });
     response.end(typeof body === 'string' ? body : JSON.stringify(body ?? {}));
   }
+  return { respond, close: () => store.close() };
+}
 
-  // Requests that stop half-way are ended, and the number of open connections is limited.
-  const limits = {
-    headersTimeout: 5000,
-    requestTimeout: 10_000,
-    connectionsCheckingInterval: 2000,
-  };
-  const server = createServer(limits, (incoming, response) => void respond(incoming, response));
+/** Requests that stop half-way are ended. */
+export const REQUEST_LIMITS = {
+  headersTimeout: 5000,
+  requestTimeout: 10_000,
+  connectionsCheckingInterval: 2000,
+} as const;
+
+/**
+ * The account service of this computer, for an app without an account service elsewhere. It listens on the loopback
+ * interface only.
+ */
+export async function startAccountService({
+  folder,
+  port = 0,
+  intercept,
+}: AccountServiceOptions): Promise<AccountService> {
+  const isThisComputer = (host: string) => /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host);
+  const { respond, close } = createAccountAnswers(folder, isThisComputer, intercept);
+  const server = createServer(
+    REQUEST_LIMITS,
+    (incoming, response) => void respond(incoming, response),
+  );
   server.maxConnections = 500;
   server.listen(port, '127.0.0.1');
   try {
     await once(server, 'listening');
   } catch (error) {
-    store.close();
+    close();
     throw error;
   }
   return {
@@ -131,7 +145,7 @@ export async function startAccountService({
     async stop() {
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
-      store.close();
+      close();
     },
   };
 }

@@ -21,6 +21,11 @@ const TABLES = `
     last_seen_at INTEGER NOT NULL,
     PRIMARY KEY (user_id, host_id)
   );
+  CREATE TABLE IF NOT EXISTS host_keys (
+    user_id TEXT NOT NULL, host_id TEXT NOT NULL, key TEXT NOT NULL,
+    PRIMARY KEY (user_id, host_id),
+    FOREIGN KEY (user_id, host_id) REFERENCES hosts ON DELETE CASCADE
+  );
   CREATE TABLE IF NOT EXISTS reports (
     id INTEGER PRIMARY KEY, user_id TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
     at INTEGER NOT NULL, kind TEXT NOT NULL, report TEXT NOT NULL
@@ -141,6 +146,14 @@ export function openAccountStore(folder: string) {
         digest(credential),
       );
     },
+    /** With this key, a computer proves to the owner's devices who it is. */
+    keepHostKey: (userId: string, hostId: string, key: string) =>
+      run('INSERT OR REPLACE INTO host_keys VALUES (?, ?, ?)', userId, hostId, key),
+    hostKey: (userId: string, hostId: string) =>
+      one<{ key: string }>(
+        'SELECT key FROM host_keys WHERE user_id = ? AND host_id = ?',
+        ...[userId, hostId],
+      )?.key,
     revokeCredential: (credential: string) =>
       run('UPDATE hosts SET credential = NULL WHERE credential = ?', digest(credential)),
     removeHost: (userId: string, hostId: string) =>

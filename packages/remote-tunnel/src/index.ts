@@ -1,0 +1,2 @@
+export { normalizePortAccess } from './portAccess';
+export { TunnelManager, type TunnelOptions } from './tunnelManager';
