@@ -19,7 +19,10 @@ export interface SitePage {
   readonly title: string;
   /** False after it was closed or replaced by another view. */
   readonly isOpen: boolean;
-  /** The value of an expression in the page, run as if the user had acted. Promises are awaited. */
+  /**
+   * The value of an expression, run in the page's document as if the user had acted. Promises are awaited. The script has an
+   * isolated world, so that the page cannot have replaced what it uses.
+   */
   run<T>(expression: string): Promise<T>;
   /** What is visible of it, as JPEG. */
   capture(options: { readonly maxWidth: number; readonly quality: number }): Promise<Uint8Array>;
