@@ -4,10 +4,12 @@ import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { DesktopServices, Notice } from '@brenvik/host';
 import { track, trackFeedEvent } from './account/telemetry';
+import { verifyBrowserCheck } from './browser/browserCheck';
+import { callBrowser } from './browser/callBrowser';
 import { clipboardImageDir } from './clipboardImages';
 import { currentShell } from './currentShell';
+import { captureEditor } from './editorCapture';
 import { maybePromptPtyLimitRaise } from './ptyLimit';
-import { callBrowser, captureEditor } from './standIns';
 import { getAllWindows } from './windowManager';
 
 export async function showNotification({ title, body }: Notice): Promise<void> {
@@ -69,6 +71,7 @@ export const desktopServices: DesktopServices = {
   locale: () => Intl.DateTimeFormat().resolvedOptions().locale || 'en-US',
   clipboardImageDir,
   browser: callBrowser,
+  verifyBrowserCheck,
 };
 
 /** Null if the microphone may be used, else the reason for the user. */

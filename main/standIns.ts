@@ -1,5 +1,5 @@
-import type { Picture } from '@brenvik/host';
-import { failure } from '@brenvik/shared-types';
+import { type BrowserReply, failure } from '@brenvik/shared-types';
+import { clearSiteData, cookieRows } from './browser/siteData';
 import { hostHandle } from './host';
 import { listen } from './pageChannels';
 import { getAllWindows } from './windowManager';
@@ -17,11 +17,13 @@ const BROWSER = { ok: false, text: missing('The built-in browser') };
 /** The floating orb of the voice assistant. */
 export function closePuckWindow(): void {}
 
-/** A picture of the editor for the assistant. */
-export const captureEditor = async (): Promise<Picture | null> => null;
-
-export const callBrowser = async (method: string): Promise<unknown> =>
-  method === 'previewStatus' ? null : BROWSER;
+/** The view of the built-in browser. */
+export const openPage = async (_address: string, _fenceId?: string): Promise<BrowserReply> =>
+  BROWSER;
+export const control = (_action: string, _fenceId?: string): BrowserReply => BROWSER;
+export const closePage = (): BrowserReply => BROWSER;
+export const previewStatus = (): string | null => null;
+export const settle = async (_ms: number): Promise<string | null> => null;
 
 /** Paired clients hear of a changed state through the remote access. */
 export function refreshStateSync(): void {}
@@ -46,8 +48,8 @@ export function registerStandIns(): void {
 
   hostHandle('browser:navigate', () => BROWSER);
   hostHandle('browser:control', () => BROWSER);
-  hostHandle('browser:clearData', () => BROWSER);
-  hostHandle('browser:cookies', () => ({ ok: false, host: '', cookies: [] }));
+  hostHandle('browser:clearData', () => clearSiteData());
+  hostHandle('browser:cookies', () => cookieRows());
   hostHandle('browser:status', () => ({
     url: '',
     title: '',

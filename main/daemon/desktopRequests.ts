@@ -1,34 +1,14 @@
-import type { Notice } from '@brenvik/host';
+import type { BrowserCheck, Notice } from '@brenvik/host';
 import { fieldsOf } from '@brenvik/shared-types';
 import { desktopServices } from '../desktopServices';
-
-/** The methods of the built-in browser that the host may call. */
-const BROWSER_METHODS: ReadonlySet<string> = new Set([
-  'openPage',
-  'control',
-  'readPage',
-  'readNetwork',
-  'listCookies',
-  'clearSiteData',
-  'capturePage',
-  'clickText',
-  'typeInto',
-  'closePage',
-  'previewStatus',
-  'fence',
-  'settle',
-]);
 
 const textOr = (value: unknown, other: string) => String(value ?? other);
 
 /** Runs the services of the desktop that a host in the background service may ask for. */
 export async function runService(name: string, args: readonly unknown[]): Promise<unknown> {
   const [first, second] = args;
-  if (name.startsWith('browser.')) {
-    const method = name.slice('browser.'.length);
-    if (!BROWSER_METHODS.has(method)) throw new Error(`Unknown browser call: ${method}`);
-    return await desktopServices.browser(method, args);
-  }
+  if (name.startsWith('browser.'))
+    return await desktopServices.browser(name.slice('browser.'.length), args);
   switch (name) {
     case 'notify':
       await desktopServices.notify(fieldsOf(first) as unknown as Notice);
@@ -46,6 +26,12 @@ export async function runService(name: string, args: readonly unknown[]): Promis
       return true;
     case 'captureEditor':
       return await desktopServices.captureEditor();
+    case 'verifyBrowserCheck':
+      // The host cannot reach it with a signal.
+      return await desktopServices.verifyBrowserCheck(
+        fieldsOf(first) as unknown as BrowserCheck,
+        new AbortController().signal,
+      );
     case 'ptyLimitReached':
       await desktopServices.ptyLimitReached();
       return true;

@@ -120,6 +120,8 @@ export function createLinkedDesktop(
       method === 'currentUrl'
         ? Promise.resolve(focus.preview ?? null)
         : ask('browser', `browser.${method}`, args, BROWSER_MS),
+    verifyBrowserCheck: async (check) =>
+      String(await ask('browser', 'verifyBrowserCheck', [check], BROWSER_MS)),
   };
 
   /** Handles the "desktopHost:" channels of a window's connection. */

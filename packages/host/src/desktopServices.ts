@@ -1,3 +1,5 @@
+import type { VerificationCheck } from '@brenvik/shared-types';
+
 /** A picture, as the assistant and the agents get it. */
 export interface Picture {
   readonly base64: string;
@@ -22,6 +24,9 @@ export interface Notice {
   readonly sound?: string;
 }
 
+/** Opens a page of the user's own app, and finds texts, clicks and types there. */
+export type BrowserCheck = Extract<VerificationCheck, { readonly url: string }>;
+
 /**
  * What the host asks of the desktop, wherever the host runs: in the same process these are plain calls, in the
  * background service they travel to a window. With no window open nobody answers: every call ends by itself with
@@ -45,4 +50,6 @@ export interface DesktopServices {
   clipboardImageDir(): string;
   /** A call of the built-in browser by its name. */
   browser(method: string, args: readonly unknown[]): Promise<unknown>;
+  /** What the check found. It throws what went wrong, in a sentence. */
+  verifyBrowserCheck(check: BrowserCheck, signal: AbortSignal): Promise<string>;
 }

@@ -15,4 +15,5 @@ export const noDesktop: DesktopServices = {
   locale: () => 'en',
   clipboardImageDir: () => '/nowhere',
   browser: async () => null,
+  verifyBrowserCheck: async () => '',
 };
