@@ -52,6 +52,8 @@ export interface Settings extends Preferences {
   readonly appearanceMode?: AppearanceMode;
   readonly colorTheme?: ColorTheme;
   readonly remoteKeepAwake?: boolean;
+  /** Whether models may use the built-in browser. Missing until the user has decided. */
+  readonly browserTools?: boolean;
   /** The provider and the model for the AI features. */
   readonly ai?: { readonly provider: string; readonly model: string };
 }
