@@ -42,7 +42,7 @@ export function startClientLinks(
   takeFromDesktop: TakeFromDesktop,
 ) {
   const links = new Map<string, Link>();
-  /** The number of the last keys that each window has sent. The name of the window's link is the key. */
+  /** The number of the last keys that each window or device has sent, by the name of its link. */
   const lastTyped = new Map<string, number>();
   let lastNumber = 0;
 
@@ -156,10 +156,11 @@ export function startClientLinks(
     }
   }
 
-  /** After a lost connection, a window sends unanswered keys again, even those that had arrived. */
-  function hasComeBefore(link: Link, id: string): boolean {
-    const name = isDesktop(link) && link.greeted?.link;
-    if (!name) return false;
+  /** After a lost connection, a client sends unanswered keys again, even those that had arrived. */
+  function hasComeBefore({ caller, greeted }: Link, id: string): boolean {
+    if (!greeted?.link) return false;
+    // A device keeps its id, and a window gets a new one with each connection.
+    const name = `${caller.kind === 'remote' ? caller.clientId : ''} ${greeted.link}`;
     const number = Number(id.replace(/^\D+/, ''));
     if (number <= (lastTyped.get(name) ?? 0)) return true;
     lastTyped.set(name, number);

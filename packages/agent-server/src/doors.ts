@@ -23,10 +23,12 @@ export interface DoorOptions {
   readonly sockets: Readonly<Record<string, Door>>;
 }
 export interface Door {
-  /** `session` is the id of the paired device whose connection the tunnel forwards. */
-  readonly serve: (socket: WebSocket, session: string | null) => void;
+  /** The tunnel tells in the address which device it forwards. */
+  readonly serve: (socket: WebSocket, query: URLSearchParams) => void;
   /** False: the endpoint is not ready yet, and the client should try again. */
   readonly isOpen?: () => boolean;
+  /** The HTTP status for somebody who is no longer let in. */
+  readonly refusal?: (query: URLSearchParams) => number | undefined;
 }
 
 export interface Doors {
@@ -67,11 +69,13 @@ export async function openDoors(options: DoorOptions): Promise<Doors> {
     const inAddress = pathname === '/provider' ? searchParams.get('token') : null;
     if (!isAllowed(bearer(request) ?? inAddress)) return refuseUpgrade(socket, '401 Unauthorized');
     if (!door) return refuseUpgrade(socket, '404 Not Found');
+    const refused = door.refusal?.(searchParams);
+    if (refused) return refuseUpgrade(socket, `${refused} Refused`);
     if (door.isOpen?.() === false) return refuseUpgrade(socket, '503 Service Unavailable');
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
       // Without a listener, a malformed frame would end the process. The "close" event that follows is enough.
       webSocket.on('error', () => {});
-      door.serve(webSocket, searchParams.get('session'));
+      door.serve(webSocket, searchParams);
     });
   });
   server.on('clientError', (_error, socket) => {

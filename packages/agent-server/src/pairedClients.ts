@@ -1,26 +1,82 @@
+import { remoteContext } from '@brenvik/host-core';
+import { loadRecord, updateRecord } from '@brenvik/state';
 import type { WebSocket } from 'ws';
-import type { Answer } from './doors';
+import type { createBackgroundHost } from './backgroundHost';
+import type { Answer, Door } from './doors';
+import { createProvider } from './provider';
 
-/**
- * Phones and browsers that the user has paired reach this computer through a tunnel. The service has no tunnel yet, so
- * it reports that no device is connected.
- */
-export function createPairedClients() {
-  let provider: WebSocket | undefined;
+/** A phone or a browser that is connected now. */
+interface Session {
+  readonly id: string;
+  readonly name: string;
+  readonly isGuest: boolean;
+  readonly connectedAt: number;
+  readonly socket: WebSocket;
+}
 
-  /** Connects the app that answers paired clients. A newer one replaces it. */
-  function serveProvider(socket: WebSocket): void {
-    provider?.close(1000, 'Another app has taken over');
-    provider = socket;
+/** The stored record with the devices that the owner has disconnected, and when. */
+const ENDED = 'endedDevices';
+type Ended = Readonly<Record<string, number>>;
+const MOST_ENDED = 500;
+const GONE = 410;
+/** Tells a device that it has to sign in again. */
+const IS_OVER = 4410;
+
+/** Phones and browsers that reach this computer through a tunnel. The path by which they come decides their rights. */
+export function createPairedClients(
+  stateDir: string,
+  host: Pick<ReturnType<typeof createBackgroundHost>, 'serve' | 'isRunning'>,
+) {
+  const sessions = new Set<Session>();
+  const provider = createProvider();
+
+  function serve(socket: WebSocket, query: URLSearchParams, isGuest: boolean): void {
+    const caller = remoteContext(query.get('session'), isGuest);
+    const session: Session = {
+      id: query.get('session') ?? caller.clientId,
+      name: query.get('name') ?? 'A device',
+      ...{ isGuest, socket, connectedAt: Date.now() },
+    };
+    sessions.add(session);
+    provider.setClients(sessions.size);
     socket.on('close', () => {
-      if (provider === socket) provider = undefined;
+      sessions.delete(session);
+      provider.setClients(sessions.size);
     });
-    socket.send(JSON.stringify({ type: 'clients', count: 0 }));
+    // The app answers while it runs the host itself.
+    if (host.isRunning()) host.serve(socket, caller);
+    else provider.serve(socket, caller);
   }
 
+  const door = (isGuest: boolean): Door => ({
+    serve: (socket, query) => serve(socket, query, isGuest),
+    isOpen: () => host.isRunning() || provider.isConnected(),
+    refusal: (query) =>
+      Object.hasOwn(loadRecord<Ended>(stateDir, ENDED) ?? {}, query.get('session') ?? '')
+        ? GONE
+        : undefined,
+  });
+
   return {
-    serveProvider,
-    status: (): Answer => ({ body: { connectedClients: 0, sessions: [] } }),
-    endSession: (): Answer => ({ status: 404, body: { error: 'No such client is paired.' } }),
+    device: door(false),
+    guest: door(true),
+    provider: { serve: provider.connect } satisfies Door,
+    status: (): Answer => ({
+      body: {
+        connectedClients: sessions.size,
+        sessions: [...sessions].map(({ socket: _socket, ...session }) => session),
+      },
+    }),
+    /** The device cannot come back under this id. */
+    endSession(path: string): Answer {
+      const id = decodeURIComponent(path.slice(path.lastIndexOf('/') + 1));
+      const ended = [...sessions].filter((session) => session.id === id);
+      if (ended.length === 0) return { status: 404, body: { error: 'No such client is paired.' } };
+      updateRecord<Ended>(stateDir, ENDED, (stored) =>
+        Object.fromEntries([...Object.entries(stored ?? {}), [id, Date.now()]].slice(-MOST_ENDED)),
+      );
+      for (const { socket } of ended) socket.close(IS_OVER, 'This device was disconnected');
+      return { body: { ok: true } };
+    },
   };
 }

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
-import { remoteContext } from '@brenvik/host-core';
 import { fieldsOf } from '@brenvik/shared-types';
 import { createBackgroundHost } from './backgroundHost';
 import { createCleanup } from './cleanup';
 import { type ControlConnection, type ControlTable, createControlChannel } from './controlChannel';
-import { type Door, openDoors } from './doors';
+import { openDoors } from './doors';
+import { createHeldTunnel } from './heldTunnel';
 import { createPairedClients } from './pairedClients';
 import { createProjectWatchers } from './projectWatchers';
 import { announce, lockStateDir } from './stateFiles';
@@ -31,7 +31,8 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
   if (!unlock) return undefined;
   const token = randomBytes(32).toString('base64url');
   const host = createBackgroundHost(stateDir);
-  const paired = createPairedClients();
+  const paired = createPairedClients(stateDir, host);
+  const tunnel = createHeldTunnel((info) => control.emit('tunnel.status', info));
   const watchers = createProjectWatchers((projectPath, changedPath) =>
     control.emit('watcher.changed', { projectPath, changedPath }),
   );
@@ -59,13 +60,13 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
     },
     'desktopHost.stop': () => host.stop(),
     'desktopHost.prepareRestart': () => host.prepareRestart(),
+    'tunnel.start': (order) => tunnel.start(order, { localPort: doors.port, daemonToken: token }),
+    'tunnel.stop': tunnel.stop,
+    'tunnel.status': tunnel.status,
+    'tunnel.setVisibility': tunnel.setVisibility,
+    'tunnel.setPortAccess': tunnel.setPortAccess,
   });
   const control = createControlChannel(tableFor);
-
-  const deviceDoor = (isGuest: boolean): Door => ({
-    serve: (socket, session) => host.serve(socket, remoteContext(session, isGuest)),
-    isOpen: host.isRunning,
-  });
 
   const doors = await openDoors({
     firstPort,
@@ -81,14 +82,15 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
       '/host': { serve: control.serve },
       // The path decides what a client may do. All of them need the token, which only programs of this user can read.
       '/client': { serve: host.serveWindow, isOpen: host.isRunning },
-      '/device': deviceDoor(false),
-      '/guest': deviceDoor(true),
-      '/provider': { serve: paired.serveProvider },
+      '/device': paired.device,
+      '/guest': paired.guest,
+      '/provider': paired.provider,
     },
   });
   const unannounce = announce(stateDir, { token, port: doors.port });
 
   async function stop(): Promise<void> {
+    await tunnel.stop();
     await host.stop();
     watchers.stopEach();
     unannounce();

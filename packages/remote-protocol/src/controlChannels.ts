@@ -1,4 +1,9 @@
-import type { DesktopHostConfig } from '@brenvik/shared-types';
+import type {
+  DesktopHostConfig,
+  PortAccessPolicy,
+  RemoteVisibility,
+  TunnelStatusInfo,
+} from '@brenvik/shared-types';
 
 /**
  * What the desktop process can ask of the background service. Both may have different versions, so each checks what it
@@ -19,9 +24,28 @@ export interface ControlRequests {
   'desktopHost.start': (config: DesktopHostConfig) => Promise<{ readonly port: number }>;
   'desktopHost.stop': () => Promise<void>;
   'desktopHost.prepareRestart': () => Promise<void>;
+  /** Ends when the gateway has taken this computer. */
+  'tunnel.start': (order: TunnelOrder) => Promise<TunnelStatusInfo>;
+  'tunnel.stop': () => Promise<void>;
+  'tunnel.status': () => TunnelStatusInfo;
+  'tunnel.setVisibility': (visibility: RemoteVisibility) => Promise<void>;
+  'tunnel.setPortAccess': (policy: PortAccessPolicy) => Promise<void>;
+}
+
+export interface TunnelOrder {
+  /** The credential of this computer. */
+  readonly authToken: string;
+  readonly visibility: RemoteVisibility;
+  readonly portAccess: PortAccessPolicy;
+  readonly hostId: string;
+  readonly hostName: string;
+  /** "wss://gateway.example" */
+  readonly gatewayUrl: string;
+  readonly accountUrl: string;
 }
 
 export interface ControlEvents {
+  'tunnel.status': TunnelStatusInfo;
   'watcher.changed': { readonly projectPath: string; readonly changedPath: string };
 }
 
