@@ -6,6 +6,7 @@ import { createAssistantModel } from './assistantModel';
 import type { AssistantTool } from './assistantTool';
 import type { Conversation, WorkFollower } from './conversation';
 import { createWrittenConversation } from './createConversation';
+import { createVoice } from './voice/createVoice';
 import { openWorkspaceFeed } from './workspaceFeed';
 
 /** What a model is told first. Each of them answers a chapter of its own, or an empty text. */
@@ -38,6 +39,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     note: (role, content) => written.note(role, content),
   };
   const written = createWrittenConversation(core, { agent, model, ...conversation });
+  const voice = createVoice(core, conversation);
 
   return stopAll([
     feed.stop,
@@ -48,6 +50,6 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     router.register(IPC.assistant.cancel, () => written.cancel()),
     router.register(IPC.assistant.clearChat, () => written.clear()),
     router.register(IPC.assistant.chatState, () => written.state()),
-    // What uses the conversation begins here: `startVoice(core, conversation),`
+    voice.stop,
   ]);
 }
