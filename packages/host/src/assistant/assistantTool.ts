@@ -15,7 +15,7 @@ export interface Proposal {
 export interface AssistantTool extends HostTool {
   /**
    * Tools that change something have this. The call then waits for the user's yes, unless the settings let the assistant
-   * act without asking. What it throws is told to the model, and nothing is proposed.
+   * act without asking. What it throws is told to the model, and nothing is proposed. Undefined: this call only looks.
    */
-  readonly proposes?: (input: Fields) => Proposal | Promise<Proposal>;
+  readonly proposes?: (input: Fields) => Proposal | undefined | Promise<Proposal | undefined>;
 }

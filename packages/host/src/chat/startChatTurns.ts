@@ -13,6 +13,7 @@ import {
 import type { AgentAdapter } from '../agents/agentOrder';
 import { endAbandonedRuns } from '../agents/program/runProcesses';
 import { runAgent } from '../agents/runAgent';
+import { chatBrowserTools } from '../browser/chatBrowserTools';
 import type { HostCore } from '../hostCore';
 import { createMining } from '../memory/mineWork';
 import { createSessionMemory } from '../memory/sessionMemory';
@@ -141,6 +142,10 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
         ...{ sessionId, projectPath, providerId },
         request: request.messages.at(-1)?.content ?? '',
       })),
+      tools: chatBrowserTools(core, {
+        folders: [request.cwd, projectPath],
+        mayAct: mayWrite(permissionMode),
+      }),
     });
     const turn = createTurn(
       { ...request, permissionMode },
