@@ -1,3 +1,7 @@
+import { currentSite } from './browserView';
+
+export { siteLogs } from './siteLogs';
+
 /** A cookie without its value, which nobody is shown. */
 export interface SiteCookie {
   readonly name: string;
@@ -34,10 +38,4 @@ export interface SitePage {
 }
 
 /** Undefined while no page is open. */
-export const sitePage = (): SitePage | undefined => undefined;
-
-/** What the page has reported since it was loaded: "error: x is not defined (app.js:12)", "404 GET http://…". */
-export const siteLogs = (): {
-  readonly console: readonly string[];
-  readonly network: readonly string[];
-} => ({ console: [], network: [] });
+export const sitePage = (): SitePage | undefined => currentSite();

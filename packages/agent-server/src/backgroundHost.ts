@@ -55,6 +55,7 @@ export function createBackgroundHost(stateDir: string) {
     stop,
     terminals,
     agents,
+    runningProjects: () => running?.listRunningProjects() ?? [],
     pinTerminal: (id: string, isPinned: boolean) => running?.pinTerminal(id, isPinned) ?? false,
     work: () => ({
       terminals: running?.getTerminalIds().length ?? 0,

@@ -11,4 +11,5 @@ export {
   startHost,
   stopHost,
 } from '@brenvik/host/hostRuntime';
+export { listRunningProjects } from '@brenvik/host/runner/startProjectRunner';
 export * from '@brenvik/host/terminal/hostTerminals';

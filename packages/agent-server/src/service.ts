@@ -46,6 +46,7 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
     'term.list': () => host.terminals(),
     'term.pin': (id, isPinned) => host.pinTerminal(text(id, 'The terminal'), isPinned === true),
     'agent.list': () => host.agents(),
+    'project.running': () => host.runningProjects(),
     'watcher.list': () => watchers.list(),
     'watcher.start': (watch) => {
       const { projectPath, ignoredPatterns } = fieldsOf(watch);

@@ -13,6 +13,8 @@ export interface ControlRequests {
   'term.list': () => readonly TerminalRecord[];
   'term.pin': (sessionId: string, pinned: boolean) => boolean;
   'agent.list': () => readonly AgentRecord[];
+  /** The projects whose command runs, in the order of their start. */
+  'project.running': () => readonly { readonly projectPath: string; readonly url?: string }[];
   'watcher.list': () => readonly WatcherRecord[];
   'watcher.start': (watch: {
     readonly projectPath: string;

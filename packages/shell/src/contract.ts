@@ -214,16 +214,90 @@ export interface ShellEvents {
   died: (reason: string) => void;
 }
 
-/** A site inside a page, controlled by the desktop process. */
-export interface WebView {
+/** A cookie as the browser keeps it, without its value. */
+export interface SiteCookie {
+  readonly name: string;
+  readonly domain: string;
+  readonly path: string;
+  readonly secure: boolean;
+  readonly httpOnly: boolean;
+  readonly session: boolean;
+  /** In milliseconds since 1970. */
+  readonly expires?: number;
+  /** "lax" */
+  readonly sameSite?: string;
+}
+
+export interface SiteOptions {
+  /** The name of its storage, which is kept and which no window of the app shares. */
+  readonly storage: string;
+  /**
+   * Asked before the request for a document of the main frame leaves, unless `load`, `go` or `reload` started it. A
+   * redirect is always asked about.
+   */
+  mayLoad(address: string, cause: 'page' | 'redirect'): boolean;
+  /** Asked when the site wants the use of "clipboardReadWrite" or the like. `address` is that of the document. */
+  mayUse(permission: string, address: string): boolean;
+}
+
+export interface SiteEvents {
+  /** Another address, title or history, or it started or stopped loading. */
+  changed: () => void;
+  /** The main frame starts to load another document, or moves within the same one. */
+  loading: (address: string, isSameDocument: boolean) => void;
+  /** It has loaded, failed or stopped. */
+  stopped: () => void;
+  /** The site wants a new window, which it never gets. */
+  newWindow: (address: string) => void;
+  /** The user pressed a key or a button on the site, or tapped on it. Scripts cannot cause this. */
+  input: () => void;
+  console: (level: 'warn' | 'error', text: string, source: string, line: number) => void;
+  /** A request ended with a status, or failed with an error such as "ERR_CONNECTION_REFUSED". */
+  request: (method: string, address: string, outcome: number | string) => void;
+  /** Its process ended. Loading an address brings it back. */
+  gone: () => void;
+  /** It was closed, or the page that held it was loaded again or closed. */
+  closed: () => void;
+}
+
+export interface SiteHistory {
+  readonly addresses: readonly string[];
+  readonly position: number;
+}
+
+/**
+ * A site that lies in a window's page, below menus and dialogs. It covers the element with the CSS anchor name `--site`;
+ * without one it is where it was placed last. It keeps running while it is hidden.
+ */
+export interface Site {
   readonly window: ShellWindow;
+  readonly isOpen: boolean;
+  /** As the browser knows it, whatever the page says. */
   readonly address: string;
   readonly title: string;
+  readonly isLoading: boolean;
+  readonly history: SiteHistory;
+  /** Resolves when the page has loaded, and fails with the browser's error text. */
   load(address: string): Promise<void>;
-  /** The value of an expression in the site, run as if the user had acted. */
+  /** Moves in the history: -1 is back. */
+  go(steps: number): Promise<void>;
+  reload(): Promise<void>;
+  stop(): Promise<void>;
+  /** In points of the window. Without bounds it is hidden. */
+  place(bounds: Bounds | undefined): Promise<void>;
+  /**
+   * The value of an expression, run in the site's document as if the user had acted. Promises are awaited. The script has
+   * a world of its own, so the site cannot have replaced what it uses.
+   */
   run<T>(expression: string): Promise<T>;
-  /** What is visible of it, as JPEG. */
-  capture(quality?: number): Promise<Uint8Array>;
+  /** What is visible of it, as JPEG. Works also while it is hidden. */
+  capture(options?: { readonly maxWidth?: number; readonly quality?: number }): Promise<Uint8Array>;
+  /** The cookies for its address. */
+  cookies(): Promise<readonly SiteCookie[]>;
+  /** Removes everything that is stored for its origin. */
+  clearStorage(): Promise<void>;
+  close(): Promise<void>;
+  on<E extends keyof SiteEvents>(event: E, listener: SiteEvents[E]): Off;
 }
 
 export interface Shell {
@@ -232,9 +306,9 @@ export interface Shell {
   readonly system: System;
   /** A link to the app for an ordinary browser, valid once. Only the `browser` adapter has it. */
   readonly address?: string;
-  /** The sites that pages show now; only the `chromium` adapter can embed any. */
-  readonly webViews?: Iterable<WebView>;
   open(options: WindowOptions): Promise<ShellWindow>;
+  /** Opens an empty site in the page of a window, hidden. Only the `chromium` adapter can embed sites. */
+  openSite?(window: ShellWindow, options: SiteOptions): Promise<Site>;
   on<E extends keyof ShellEvents>(event: E, listener: ShellEvents[E]): Off;
   /** Clears the browser's HTTP and code caches. */
   clearCaches(): Promise<void>;

@@ -9,6 +9,8 @@ import type {
   Shell,
   ShellEvents,
   ShellOptions,
+  ShellWindow,
+  SiteOptions,
   WindowOptions,
 } from '../contract';
 import { Emitter } from '../emitter';
@@ -22,6 +24,7 @@ import { createSystem, type WatchedSystem } from '../system/system';
 import { appManifest, setPermissions } from './appManifest';
 import { browserArguments } from './browserArguments';
 import { type BrowserProcess, lackOfRoom, startBrowser } from './browserProcess';
+import type { ChromiumSite } from './chromiumSite';
 import type { ChromiumWindow } from './chromiumWindow';
 import { openDebugPort } from './debugPort';
 import { findChromium } from './findChromium';
@@ -34,11 +37,11 @@ import {
   type LaunchWay,
   prepareLauncher,
 } from './launcher';
+import { OpenSites, type TargetInfo } from './openSites';
 import { OpenWindows } from './openWindows';
 import type { Session } from './protocol';
 import { readWorkAreas } from './screens';
 import { secretHost } from './secretHost';
-import { type SiteView, SiteViews, type TargetInfo } from './siteView';
 import { X11 } from './x11';
 
 /** The browser ended while it was being started; `message` tells why. */
@@ -61,7 +64,6 @@ export async function startChromiumShell(
 class ChromiumShell implements Shell {
   readonly adapter = 'chromium';
   readonly system: WatchedSystem;
-  webViews: Iterable<SiteView> = [];
   readonly #options: ShellOptions;
   readonly #host: string;
   readonly #ways: readonly LaunchWay[];
@@ -70,6 +72,7 @@ class ChromiumShell implements Shell {
   /** Ends what else was started, such as the page server. */
   readonly #stops: Off[] = [];
   #process: BrowserProcess | undefined;
+  #sites: OpenSites | undefined;
   #launchWay: LaunchWay = 'isolated';
   #savedBackground = '';
   #isQuitting = false;
@@ -90,6 +93,8 @@ class ChromiumShell implements Shell {
       pick: this.system.pick,
       colored: (colors) => this.#keepColors(colors),
       external: (address, from) => this.#events.emit('external', address, from),
+      site: (id, fact, details) =>
+        this.#sites?.all.find((site) => site.id === id)?.learn(fact, details),
     });
   }
 
@@ -172,7 +177,7 @@ class ChromiumShell implements Shell {
     const { dataDir, headless, remoteDebuggingPort } = this.#options;
     const { pipe } = running;
     const { browser } = pipe;
-    this.webViews = new SiteViews(pipe, () => this.windows);
+    this.#sites = new OpenSites(pipe);
     browser.on('Target.attachedToTarget', (event: { sessionId: string; targetInfo: TargetInfo }) =>
       this.#windows.attached(pipe, event.sessionId, event.targetInfo),
     );
@@ -214,7 +219,9 @@ class ChromiumShell implements Shell {
 
   #setAppearance(appearance: Appearance): void {
     this.system.setSystemAppearance(appearance);
-    for (const window of this.windows) void window.showAppearance().catch(() => undefined);
+    for (const page of [...this.windows, ...(this.#sites?.all ?? [])]) {
+      void page.showAppearance().catch(() => undefined);
+    }
   }
 
   #keepColors(colors: FrameColors): void {
@@ -235,6 +242,12 @@ class ChromiumShell implements Shell {
 
   open(options: WindowOptions): Promise<ChromiumWindow> {
     return this.#windows.open(options);
+  }
+
+  async openSite(window: ShellWindow, options: SiteOptions): Promise<ChromiumSite> {
+    const opened = this.#windows.get(window.id);
+    if (!this.#sites || !opened) throw new Error('The window is closed.');
+    return await this.#sites.open(opened.window, options);
   }
 
   async #answer(address: URL, response: ServerResponse, asked: IncomingMessage): Promise<void> {

@@ -24,7 +24,7 @@ interface RemoteObject {
   readonly description?: string;
   readonly objectId?: string;
 }
-interface FileField {
+export interface FileField {
   readonly mode: 'selectSingle' | 'selectMultiple';
   readonly backendNodeId: number;
 }
@@ -53,6 +53,8 @@ export interface WindowOwner extends PageOwner {
   readonly appearance: () => Appearance;
   readonly pick: System['pick'];
   readonly colored: (colors: FrameColors) => void;
+  /** The frame page reports something about a site in the app's page. */
+  readonly site: (id: number, fact: string, details: unknown[]) => void;
   readonly focused: (window: ChromiumWindow) => void;
 }
 
@@ -76,6 +78,9 @@ export class ChromiumWindow extends PageWindow {
     this.#owner = owner;
   }
 
+  get appearance(): Appearance {
+    return this.#owner.appearance();
+  }
   get isVisible(): boolean {
     return this.isOpen && this.state !== 'minimized';
   }
@@ -179,18 +184,20 @@ export class ChromiumWindow extends PageWindow {
       },
     );
     page.on('Page.fileChooserOpened', (field: FileField) => {
-      void this.#chooseFor(field).catch(() => undefined);
+      this.chooseFor(field, page);
     });
     page.on('Page.javascriptDialogOpening', ({ type }: { type: string }) => {
       if (type === 'beforeunload') void this.#askedToClose(page);
     });
   }
 
-  /** Shows the app's file dialog for a file field in the page. */
-  async #chooseFor({ mode, backendNodeId }: FileField): Promise<void> {
+  /** Shows the app's file dialog for a file field in the page, or in a site on it. */
+  chooseFor({ mode, backendNodeId }: FileField, page: Session): void {
     const many = mode === 'selectMultiple';
-    const files = await this.#owner.pick(this, { title: 'Open', kind: 'openFile', many });
-    if (files.length) await this.#ask('DOM.setFileInputFiles', { files, backendNodeId });
+    void this.#owner
+      .pick(this, { title: 'Open', kind: 'openFile', many })
+      .then((files) => files.length && page.send('DOM.setFileInputFiles', { files, backendNodeId }))
+      .catch(() => undefined);
   }
 
   #logged({ type, args, stackTrace }: ConsoleCall): void {
@@ -238,6 +245,9 @@ export class ChromiumWindow extends PageWindow {
         break;
       case '~bounds':
         void this.#updateBounds();
+        break;
+      case '~site':
+        this.#owner.site(Number(details[0]), String(details[1]), details.slice(2));
         break;
       case '~key':
         this.keyPressed(String(details[0]));
@@ -312,9 +322,8 @@ export class ChromiumWindow extends PageWindow {
 
   /** Sets dark or light. Otherwise the page would get it from the browser's theme, which has the app's colours. */
   async showAppearance(): Promise<void> {
-    const value = this.#owner.appearance();
     await this.#ask('Emulation.setEmulatedMedia', {
-      features: [{ name: 'prefers-color-scheme', value }],
+      features: [{ name: 'prefers-color-scheme', value: this.appearance }],
     });
   }
 

@@ -5,9 +5,10 @@ import { windowScript } from '../page/scripts';
 import type { BrowserProcess } from './browserProcess';
 import { ChromiumWindow, type WindowOwner } from './chromiumWindow';
 import type { Launcher } from './launcher';
+import type { TargetInfo } from './openSites';
 import type { Pipe, Session } from './protocol';
 import { readScreens } from './screens';
-import type { TargetInfo } from './siteView';
+
 import { within } from './within';
 import type { X11 } from './x11';
 
@@ -21,7 +22,7 @@ export interface ReadyBrowser {
 }
 
 /** What the windows need of the shell. */
-type Surroundings = Pick<WindowOwner, 'appearance' | 'pick' | 'colored'> & {
+type Surroundings = Pick<WindowOwner, 'appearance' | 'pick' | 'colored' | 'site'> & {
   readonly external: (address: string, window: ShellWindow | undefined) => void;
 };
 

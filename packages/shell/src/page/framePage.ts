@@ -3,6 +3,7 @@ import type { keepInside } from './keepInside';
 import type { keepKeys } from './keepKeys';
 import type { reportConsole } from './reportConsole';
 import type { PageServices, pageServices } from './services';
+import type { siteFrames } from './siteFrames';
 
 /**
  * The top document of every window. It holds the app's page in a frame of the same origin, because only a frame can be
@@ -39,6 +40,7 @@ export interface FrameTools {
   readonly keepKeys: typeof keepKeys;
   readonly pageServices: typeof pageServices;
   readonly reportConsole: typeof reportConsole;
+  readonly siteFrames: typeof siteFrames;
 }
 
 export const frameHtml = (
@@ -59,7 +61,7 @@ i{position:fixed;app-region:drag}i.fixed{app-region:no-drag}</style>
 const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 export function framePage(options: FrameOptions, tools: FrameTools): void {
-  const { holdDefault, keepInside, keepKeys, pageServices, reportConsole } = tools;
+  const { holdDefault, keepInside, keepKeys, pageServices, reportConsole, siteFrames } = tools;
   const policy = (
     window as unknown as {
       trustedTypes?: {
@@ -69,7 +71,6 @@ export function framePage(options: FrameOptions, tools: FrameTools): void {
   ).trustedTypes?.createPolicy('shell', { createScriptURL: (url: string) => url });
 
   const frame = document.createElement('iframe');
-  const services = pageServices(frame);
 
   // ---- The connection to the desktop process
   const shared = new SharedArrayBuffer(256 * 1024);
@@ -82,6 +83,7 @@ export function framePage(options: FrameOptions, tools: FrameTools): void {
   post({ shared, address: `${options.socketAddress}&line=frame` });
   const tell = (fact: string, ...details: unknown[]) =>
     post({ id: 0, text: JSON.stringify([0, fact, details]) });
+  const services = { ...pageServices(frame), ...siteFrames(frame, tell) };
   const decoder = new TextDecoder();
   const { load, store, notify } = Atomics;
 

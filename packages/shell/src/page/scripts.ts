@@ -5,9 +5,11 @@ import { keepKeys } from './keepKeys';
 import { reportConsole } from './reportConsole';
 import { callText, PageValue } from './scriptText';
 import { pageServices } from './services';
+import { siteFrames } from './siteFrames';
 import { syncWorker } from './syncWorker';
 import { tabPage } from './tabPage';
 import { openTransport } from './transport';
+import { watchSite } from './watchSite';
 
 export const workerScript = callText(syncWorker);
 
@@ -18,6 +20,7 @@ const frameTools = new PageValue(
     keepKeys,
     pageServices,
     reportConsole,
+    siteFrames,
   })
     .map(([name, tool]) => `${name}:${tool}`)
     .join(',')}}`,
@@ -40,12 +43,12 @@ export const tabScript = callText(tabPage, new PageValue(`${framePage}`), frameT
 export const tabBridgeScript = (preload: string) =>
   `if (window === top) location.replace('/~shell/tab'); else ${bridgeScript(preload)}`;
 
-/** For sites inside a page. The browser provides `reportKey`. */
-export const siteScript = (platform: string) =>
-  callText(
-    keepKeys,
-    new PageValue('window'),
-    new PageValue(`${holdDefault}`),
-    platform,
-    new PageValue('(chord) => reportKey(chord)'),
-  );
+/** For sites inside a page. The browser provides `report`. */
+export const siteScript = (platform: string) => `${callText(watchSite)};
+${callText(
+  keepKeys,
+  new PageValue('window'),
+  new PageValue(`${holdDefault}`),
+  platform,
+  new PageValue('(chord) => report(JSON.stringify(["key", chord]))'),
+)}`;

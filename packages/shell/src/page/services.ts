@@ -1,9 +1,10 @@
 import type { FrameColors } from '../contract';
+import type { SiteFrames } from './siteFrames';
 
 export type EditCommand = 'copy' | 'cut' | 'paste' | 'selectAll' | 'undo' | 'redo';
 
 /** What only a page can do for the desktop process. */
-export interface PageServices {
+export interface PageServices extends SiteFrames {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
   /** A PNG file in base64, or "" without an image. */
@@ -26,7 +27,7 @@ export interface PageServices {
   close(): Promise<void>;
 }
 
-export function pageServices(frame: HTMLIFrameElement): PageServices {
+export function pageServices(frame: HTMLIFrameElement): Omit<PageServices, keyof SiteFrames> {
   const app = () => {
     if (!frame.contentWindow) throw new Error('The page is not there.');
     return frame.contentWindow;

@@ -1,0 +1,294 @@
+import type { BrowserReply, BrowserState, Rectangle } from '@brenvik/shared-types';
+import { messageOf } from '@brenvik/shared-types';
+import type { ShellWindow, Site } from '@brenvik/shell/contract';
+import { currentShell } from '../currentShell';
+import { hostClients, windowForClient } from '../host';
+import { getTrackedWindows, sendToPage } from '../windowManager';
+import { defaultPreviewUrl } from './defaultPreviewUrl';
+import {
+  dropFences,
+  expectUserLoad,
+  fencedOut,
+  LOAD_TIMEOUT_MS,
+  loadStarted,
+  loadStopped,
+  redirectFencedOut,
+  refusedByFence,
+  refusedHistory,
+  refusedOpening,
+  userActed,
+  userJustActed,
+  watchPage,
+} from './fences';
+import { isLocalUrl } from './isLocalUrl';
+import { clearLogs, logConsole, logRequest } from './siteLogs';
+import { isWebAddress, toUrl } from './toUrl';
+
+/**
+ * The app has one built-in browser. It lies in the window in which it was opened, and the user, the assistant and project
+ * chats all drive the same page: the last one decides what it shows.
+ */
+
+const STORAGE = 'brenvik-browser';
+const MAX_SETTLE_MS = 5000;
+const FIRST_SETTLE_MS = 150;
+const SETTLE_STEP_MS = 100;
+
+interface View {
+  readonly window: ShellWindow;
+  readonly site: Site;
+  /** What the user or the assistant has asked for and what has not come yet. */
+  pending?: string;
+}
+/** Where a window's browser tab is, and its tools. */
+interface Report {
+  readonly page: Rectangle;
+  readonly isVisible: boolean;
+  readonly tools: Rectangle | null;
+}
+
+let view: View | undefined;
+let opening: Promise<View | undefined> | undefined;
+const reports = new WeakMap<ShellWindow, Report>();
+
+const done = (text: string): BrowserReply => ({ ok: true, text });
+const refused = (text: string): BrowserReply => ({ ok: false, text });
+
+export const currentSite = (): Site | undefined => (view?.site.isOpen ? view.site : undefined);
+watchPage(currentSite);
+
+// ---- What the pages are told
+
+const CLOSED: BrowserState = {
+  url: '',
+  title: '',
+  canGoBack: false,
+  canGoForward: false,
+  loading: false,
+  devtoolsOpen: false,
+};
+
+/** A window knows only of the page that lies in it. */
+export function browserState(window = view?.window): BrowserState {
+  if (!view || window !== view.window) return CLOSED;
+  const { site, pending } = view;
+  const { addresses, position } = site.history;
+  return {
+    url: pending ?? site.address,
+    title: site.title,
+    canGoBack: position > 0,
+    canGoForward: position < addresses.length - 1,
+    loading: site.isLoading || pending !== undefined,
+    devtoolsOpen: false,
+  };
+}
+
+const told = new WeakMap<ShellWindow, string>();
+function pushState(): void {
+  for (const window of getTrackedWindows()) {
+    const state = browserState(window);
+    const text = JSON.stringify(state);
+    if (told.get(window) === text) continue;
+    told.set(window, text);
+    sendToPage(window, 'browser:state', state);
+  }
+}
+
+// ---- The view
+
+/** The site wants to leave by itself, or its server sends it elsewhere. */
+function mayLoad(address: string, cause: 'page' | 'redirect'): boolean {
+  if (cause === 'redirect') return !redirectFencedOut(address);
+  return isWebAddress(address) && !fencedOut(address, userJustActed());
+}
+
+const mayUse = (permission: string, address: string) =>
+  permission === 'fullscreen' || (permission === 'clipboardReadWrite' && isLocalUrl(address));
+
+async function createView(window: ShellWindow): Promise<View | undefined> {
+  const site = await currentShell().openSite?.(window, { storage: STORAGE, mayLoad, mayUse });
+  if (!site) return undefined;
+  const created: View = { window, site };
+  view = created;
+  clearLogs();
+  place();
+  site.on('changed', pushState);
+  site.on('loading', (address, isSameDocument) => {
+    clearLogs();
+    if (!isSameDocument) loadStarted(address);
+  });
+  site.on('stopped', loadStopped);
+  site.on('input', userActed);
+  site.on('console', logConsole);
+  site.on('request', logRequest);
+  site.on('newWindow', (address) => {
+    const byUser = userJustActed();
+    if (!isWebAddress(address) || fencedOut(address, byUser)) return;
+    setImmediate(() => {
+      if (byUser) expectUserLoad(address);
+      // A page that cannot load says so itself.
+      site.load(address).catch(() => {});
+    });
+  });
+  site.on('closed', () => view === created && lost(created));
+  return created;
+}
+
+/** The page that held the view was loaded again, or its window closed. */
+function lost({ window, site, pending }: View): void {
+  const address = pending ?? site.address;
+  forget();
+  const offs = [
+    window.on('closed', () => {
+      stop();
+      tellClosed(window);
+    }),
+    window.on('loaded', () => {
+      stop();
+      if (view || opening || !address) return;
+      void ensureView(window).then((again) => again?.site.load(address).catch(() => {}));
+    }),
+  ];
+  const stop = () => {
+    for (const off of offs) off();
+  };
+}
+
+function forget(): void {
+  dropFences();
+  view = undefined;
+  clearLogs();
+  pushState();
+}
+
+function tellClosed(window: ShellWindow): void {
+  sendToPage(window, 'browser:closed');
+}
+
+/** The user sees the page in the window in which they asked for it; other callers take it where it is. */
+async function ensureView(asker?: ShellWindow): Promise<View | undefined> {
+  await opening;
+  if (view && (!asker || asker === view.window)) return view;
+  await releaseView();
+  const window = asker ?? windowForClient(hostClients.pick('browser')?.clientId);
+  if (!window) return undefined;
+  opening = createView(window).finally(() => {
+    opening = undefined;
+  });
+  return await opening;
+}
+
+async function releaseView(): Promise<void> {
+  const site = view?.site;
+  forget();
+  await site?.close();
+}
+
+export function setPreviewBounds(window: ShellWindow, report: Report): void {
+  reports.set(window, report);
+  if (window === view?.window) place();
+}
+
+function place(): void {
+  if (!view) return;
+  const { page, isVisible } = reports.get(view.window) ?? {};
+  // The window may be closing.
+  view.site.place(isVisible ? page : undefined).catch(() => {});
+}
+
+// ---- What the user, the assistant and the chats do with it
+
+export async function openPage(
+  typed: string,
+  fenceId?: string,
+  asker?: ShellWindow,
+): Promise<BrowserReply> {
+  const lapsed = refusedByFence(fenceId);
+  if (lapsed) return refused(lapsed);
+  const text = typed.trim() || (await defaultPreviewUrl());
+  if (!text) {
+    return refused('No dev server is running and no address was given — start one first.');
+  }
+  const address = toUrl(text);
+  if (!address) return refused(`"${text}" is not an address I can open.`);
+  const outside = refusedOpening(address, fenceId);
+  if (outside) return refused(outside);
+  const opened = await ensureView(asker).catch(() => undefined);
+  if (!opened) return refused('There is no window to show the browser in.');
+
+  clearLogs();
+  opened.pending = address;
+  sendToPage(opened.window, 'browser:opened', address);
+  pushState();
+  expectUserLoad(address, fenceId);
+  const problem = await loadWithin(opened.site, address);
+  expectUserLoad('');
+  if (opened.pending === address) delete opened.pending;
+  pushState();
+  return problem
+    ? refused(`Could not open ${address}: ${problem}.`)
+    : done(`Opened ${address} in the browser tab.`);
+}
+
+/** Answers why the page did not load. */
+async function loadWithin(site: Site, address: string): Promise<string | undefined> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<string>((resolve) => {
+    timer = setTimeout(() => {
+      resolve(`it did not finish loading within ${LOAD_TIMEOUT_MS / 1000}s`);
+      site.stop().catch(() => {});
+    }, LOAD_TIMEOUT_MS);
+  });
+  const loaded = site.load(address).then(() => undefined, messageOf);
+  const problem = await Promise.race([loaded, late]);
+  clearTimeout(timer);
+  return problem;
+}
+
+export async function control(action: string, fenceId?: string): Promise<BrowserReply> {
+  const site = currentSite();
+  if (!site) return refused('No page is open.');
+  const lapsed = refusedByFence(fenceId);
+  if (lapsed) return refused(lapsed);
+  if (action === 'back' || action === 'forward') {
+    const steps = action === 'back' ? -1 : 1;
+    const { addresses, position } = site.history;
+    const target = addresses[position + steps];
+    if (target === undefined) return refused(`Nothing to go ${action} to.`);
+    const outside = refusedHistory(action, target, fenceId);
+    if (outside) return refused(outside);
+    expectUserLoad(target, fenceId);
+    await site.go(steps).catch(() => {});
+  } else if (action === 'reload') {
+    expectUserLoad(site.address, fenceId);
+    await site.reload().catch(() => {});
+  } else {
+    await site.stop().catch(() => {});
+  }
+  pushState();
+  return done(`Browser: ${action}.`);
+}
+
+export async function closePage(): Promise<BrowserReply> {
+  const window = view?.window;
+  await releaseView();
+  if (!window) return refused('Nothing was open.');
+  tellClosed(window);
+  return done('Closed the browser.');
+}
+
+/** The address of the page; null while none is open. */
+export const previewStatus = (): string | null => currentSite()?.address || null;
+
+/** Waits for the page to stop loading, and answers its address. */
+export async function settle(ms: number): Promise<string | null> {
+  const end = performance.now() + Math.min(Math.max(ms || 0, 0), MAX_SETTLE_MS);
+  await pause(FIRST_SETTLE_MS);
+  while (currentSite()?.isLoading && performance.now() < end) await pause(SETTLE_STEP_MS);
+  return previewStatus();
+}
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** The page does not lie in this window. Requests without a window come from other devices. */
+export const isElsewhere = (window: ShellWindow | undefined) =>
+  window !== undefined && window !== view?.window;

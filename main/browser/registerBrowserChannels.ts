@@ -1,0 +1,42 @@
+import { hostHandle } from '../host';
+import { listen } from '../pageChannels';
+import {
+  browserState,
+  closePage,
+  control,
+  isElsewhere,
+  openPage,
+  setPreviewBounds,
+} from './browserView';
+import { clearSiteData, cookieRows } from './siteData';
+
+/** The browser tab of a window knows and steers only the page that lies in that window. */
+export function registerBrowserChannels(): void {
+  hostHandle('browser:navigate', ({ window }, address = '') =>
+    openPage(address, undefined, window),
+  );
+  hostHandle('browser:control', async ({ window }, action) => {
+    if (isElsewhere(window)) return { ok: false, text: 'No page is open.' };
+    switch (action) {
+      case 'close':
+        return await closePage();
+      case 'back':
+      case 'forward':
+      case 'reload':
+      case 'stop':
+        return await control(action);
+      default:
+        return { ok: false, text: `Unknown browser action: ${String(action)}` };
+    }
+  });
+  hostHandle('browser:status', ({ window }) => browserState(window));
+  hostHandle('browser:cookies', ({ window }) =>
+    isElsewhere(window) ? { ok: false, host: '', cookies: [] } : cookieRows(),
+  );
+  hostHandle('browser:clearData', ({ window }) =>
+    isElsewhere(window) ? { ok: false, text: 'No page is open.' } : clearSiteData(),
+  );
+  listen('browser:bounds', (window, [page, isVisible, tools]) =>
+    setPreviewBounds(window, { page, isVisible: isVisible === true, tools }),
+  );
+}

@@ -1,0 +1,72 @@
+import type { SiteOptions } from '../contract';
+import { ChromiumSite } from './chromiumSite';
+import type { ChromiumWindow } from './chromiumWindow';
+import type { Pipe } from './protocol';
+import { within } from './within';
+
+const OPEN_DEADLINE_MS = 10_000;
+
+/** The browser's description of a page, a frame or a worker. */
+export interface TargetInfo {
+  readonly targetId: string;
+  readonly type: string;
+  readonly url: string;
+}
+
+/** Opens the sites in the pages of the app and knows those that are open. */
+export class OpenSites {
+  readonly #pipe: Pipe;
+  readonly #sites = new Map<string, ChromiumSite>();
+  /** Those that wait for the browser to create their page, by id. */
+  readonly #waiting = new Map<number, (targetId: string) => void>();
+  #lastId = 0;
+
+  constructor(pipe: Pipe) {
+    this.#pipe = pipe;
+    const { browser } = pipe;
+    for (const event of ['Target.targetCreated', 'Target.targetInfoChanged']) {
+      browser.on(event, ({ targetInfo }: { targetInfo: TargetInfo }) => this.#seen(targetInfo));
+    }
+    browser.on('Target.targetDestroyed', ({ targetId }: { targetId: string }) => {
+      this.#sites.get(targetId)?.ended();
+      this.#sites.delete(targetId);
+    });
+    browser.on('Target.targetCrashed', ({ targetId }: { targetId: string }) =>
+      this.#sites.get(targetId)?.crashed(),
+    );
+  }
+
+  get all(): readonly ChromiumSite[] {
+    return [...this.#sites.values()];
+  }
+
+  #seen({ type, targetId, url }: TargetInfo): void {
+    if (type !== 'webview') return;
+    const id = Number(/^about:blank\?site=(\d+)$/.exec(url)?.[1]);
+    this.#waiting.get(id)?.(targetId);
+    this.#waiting.delete(id);
+  }
+
+  async open(window: ChromiumWindow, options: SiteOptions): Promise<ChromiumSite> {
+    this.#lastId += 1;
+    const id = this.#lastId;
+    const created = new Promise<string>((resolve) => this.#waiting.set(id, resolve));
+    try {
+      await window.link.serve('openSite', id, options.storage);
+      const targetId = await within(OPEN_DEADLINE_MS, created, 'Opening the site');
+      const { sessionId } = await this.#pipe.browser.send<{ sessionId: string }>(
+        'Target.attachToTarget',
+        { targetId, flatten: true },
+      );
+      const page = this.#pipe.session(sessionId);
+      const site = new ChromiumSite(id, window, this.#pipe, { targetId, page }, options);
+      this.#sites.set(targetId, site);
+      await site.prepare();
+      return site;
+    } catch (error) {
+      this.#waiting.delete(id);
+      await window.link.serve('closeSite', id).catch(() => undefined);
+      throw error;
+    }
+  }
+}

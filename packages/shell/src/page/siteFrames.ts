@@ -1,0 +1,95 @@
+import type { Bounds } from '../contract';
+
+interface ControlledFrame extends HTMLElement {
+  src: string;
+  reload(): void;
+}
+interface SiteEvent extends Event {
+  readonly url: string;
+  readonly targetUrl: string;
+  readonly permission: string;
+  readonly request: { allow(): void; deny(): void };
+  readonly window: { discard(): void };
+}
+
+/** What the frame page does for the sites in the app's page. */
+export interface SiteFrames {
+  /** Adds the element, whose first address tells the desktop process which site it is. */
+  openSite(id: number, storage: string): Promise<void>;
+  /** `isShown` without `isClear`: drawn, but not visible, for a picture. */
+  placeSite(id: number, bounds: Bounds | null, look: 'shown' | 'hidden' | 'clear'): Promise<void>;
+  reloadSite(id: number): Promise<void>;
+  closeSite(id: number): Promise<void>;
+  answerSite(question: number, isAllowed: boolean): Promise<void>;
+}
+
+export function siteFrames(
+  frame: HTMLIFrameElement,
+  tell: (fact: string, ...details: unknown[]) => void,
+): SiteFrames {
+  const sites = new Map<number, ControlledFrame>();
+  const questions = new Map<number, SiteEvent['request']>();
+  let lastQuestion = 0;
+  const siteOf = (id: number) => {
+    const site = sites.get(id);
+    if (!site?.isConnected) throw new Error('The page is closed.');
+    return site;
+  };
+
+  return {
+    async openSite(id, storage) {
+      const page = frame.contentDocument;
+      if (!page?.body) throw new Error('The window has no page yet.');
+      const site = page.createElement('controlledframe') as ControlledFrame;
+      const listen = (event: string, listener: (event: SiteEvent) => void) =>
+        site.addEventListener(event, listener as (event: Event) => void);
+      listen('newwindow', (event) => {
+        event.preventDefault();
+        event.window.discard();
+        tell('~site', id, 'newWindow', event.targetUrl);
+      });
+      listen('permissionrequest', (event) => {
+        event.preventDefault();
+        lastQuestion += 1;
+        questions.set(lastQuestion, event.request);
+        tell('~site', id, 'permission', lastQuestion, event.permission, event.url);
+      });
+      site.setAttribute('partition', `persist:${storage}`);
+      site.src = `about:blank?site=${id}`;
+      site.style.cssText = `position: fixed !important; margin: 0; border: 0; background: white; visibility: hidden;
+        left: 0; top: 0; width: 1280px; height: 800px`;
+      page.body.append(site);
+      sites.set(id, site);
+    },
+    async placeSite(id, bounds, look) {
+      const { style } = siteOf(id);
+      if (bounds) {
+        // The bounds are those in the window, the style counts in the zoomed page.
+        const zoom = Number(frame.style.zoom) || 1;
+        const at = (side: string, points: number) => `anchor(--site ${side}, ${points / zoom}px)`;
+        const size = (side: string, points: number) =>
+          `anchor-size(--site ${side}, ${points / zoom}px)`;
+        style.left = at('left', bounds.x);
+        style.top = at('top', bounds.y);
+        style.width = size('width', bounds.width);
+        style.height = size('height', bounds.height);
+      }
+      style.visibility = look === 'hidden' ? 'hidden' : 'visible';
+      style.opacity = look === 'clear' ? '0' : '1';
+      style.pointerEvents = look === 'clear' ? 'none' : 'auto';
+    },
+    async reloadSite(id) {
+      siteOf(id).reload();
+    },
+    async closeSite(id) {
+      sites.get(id)?.remove();
+      sites.delete(id);
+    },
+    async answerSite(question, isAllowed) {
+      const request = questions.get(question);
+      questions.delete(question);
+      if (isAllowed) request?.allow();
+      else request?.deny();
+    },
+  };
+}

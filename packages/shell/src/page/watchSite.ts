@@ -1,0 +1,32 @@
+declare const report: (fact: string) => void;
+
+/** Runs in a site, in a world of its own. It reports the title, and that the user presses something. */
+export function watchSite(): void {
+  const tell = (fact: string, text = '') => report(JSON.stringify([fact, text]));
+  for (const kind of ['mousedown', 'keydown', 'touchend']) {
+    // Events that a script dispatches are not trusted.
+    const told = ({ isTrusted }: Event) => isTrusted && tell('input');
+    addEventListener(kind, told, { capture: true, passive: true });
+  }
+  if (window !== top) return;
+
+  const TITLE_MS = 200;
+  const LONGEST = 300;
+  let isDue = false;
+  let last = '';
+  const tellTitle = () => {
+    isDue = false;
+    const title = document.title.slice(0, LONGEST);
+    if (title !== last) tell('title', title);
+    last = title;
+  };
+  const changes = new MutationObserver(() => {
+    // A site may change its title all the time.
+    if (!isDue) setTimeout(tellTitle, TITLE_MS);
+    isDue = true;
+  });
+  addEventListener('DOMContentLoaded', () => {
+    tellTitle();
+    changes.observe(document.head, { subtree: true, childList: true, characterData: true });
+  });
+}
