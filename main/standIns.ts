@@ -1,5 +1,4 @@
-import { type BrowserReply, failure } from '@brenvik/shared-types';
-import { clearSiteData, cookieRows } from './browser/siteData';
+import { failure } from '@brenvik/shared-types';
 import { hostHandle } from './host';
 import { listen } from './pageChannels';
 import { getAllWindows } from './windowManager';
@@ -12,18 +11,9 @@ import { getAllWindows } from './windowManager';
 const missing = (part: string) => `${part} is not part of this version yet.`;
 const REMOTE = missing('Remote access');
 const UPDATES = 'Updates are not part of this version yet.';
-const BROWSER = { ok: false, text: missing('The built-in browser') };
 
 /** The floating orb of the voice assistant. */
 export function closePuckWindow(): void {}
-
-/** The view of the built-in browser. */
-export const openPage = async (_address: string, _fenceId?: string): Promise<BrowserReply> =>
-  BROWSER;
-export const control = (_action: string, _fenceId?: string): BrowserReply => BROWSER;
-export const closePage = (): BrowserReply => BROWSER;
-export const previewStatus = (): string | null => null;
-export const settle = async (_ms: number): Promise<string | null> => null;
 
 /** Paired clients hear of a changed state through the remote access. */
 export function refreshStateSync(): void {}
@@ -45,19 +35,6 @@ export function registerStandIns(): void {
   hostHandle('assistant:puckShow', () => {
     throw new Error(missing('The voice assistant'));
   });
-
-  hostHandle('browser:navigate', () => BROWSER);
-  hostHandle('browser:control', () => BROWSER);
-  hostHandle('browser:clearData', () => clearSiteData());
-  hostHandle('browser:cookies', () => cookieRows());
-  hostHandle('browser:status', () => ({
-    url: '',
-    title: '',
-    canGoBack: false,
-    canGoForward: false,
-    loading: false,
-    devtoolsOpen: false,
-  }));
 
   hostHandle('update:getStatus', () => ({ status: 'error', error: UPDATES }) as const);
   hostHandle('update:check', () => failure(UPDATES));

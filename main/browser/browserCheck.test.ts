@@ -11,7 +11,7 @@ vi.mock('./sitePage', () => ({
   sitePage: () => shown.site,
   siteLogs: () => ({ console: [], network: [] }),
 }));
-vi.mock('../standIns', () => ({
+vi.mock('./browserView', () => ({
   openPage: async (address: string) => {
     await shown.open(address);
     return { ok: true, text: '' };

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { BrowserCheck } from '@brenvik/host';
 import type { BrowserReply } from '@brenvik/shared-types';
-import { openPage } from '../standIns';
 import { clickText, typeInto } from './actOnPage';
+import { openPage } from './browserView';
 import { originOf } from './fences';
 import { isLocalUrl } from './isLocalUrl';
 import { showsText } from './pageScripts';

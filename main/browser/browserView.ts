@@ -44,7 +44,7 @@ interface View {
 interface Report {
   readonly page: Rectangle;
   readonly isVisible: boolean;
-  readonly tools: Rectangle | null;
+  readonly tools: Rectangle | undefined;
 }
 
 let view: View | undefined;

@@ -1,5 +1,5 @@
-import { closePage, control, openPage, previewStatus, settle } from '../standIns';
 import { clickText, typeInto } from './actOnPage';
+import { closePage, control, openPage, previewStatus, settle } from './browserView';
 import { capturePage } from './capturePage';
 import { fence } from './fences';
 import { readNetwork, readPage } from './readPage';

@@ -1,3 +1,4 @@
+import { fieldsOf, type Rectangle } from '@brenvik/shared-types';
 import { hostHandle } from '../host';
 import { listen } from '../pageChannels';
 import {
@@ -37,6 +38,18 @@ export function registerBrowserChannels(): void {
     isElsewhere(window) ? { ok: false, text: 'No page is open.' } : clearSiteData(),
   );
   listen('browser:bounds', (window, [page, isVisible, tools]) =>
-    setPreviewBounds(window, { page, isVisible: isVisible === true, tools }),
+    setPreviewBounds(window, {
+      page: rectangleOf(page),
+      isVisible: isVisible === true,
+      tools: tools === null ? undefined : rectangleOf(tools),
+    }),
   );
+}
+
+function rectangleOf(value: unknown): Rectangle {
+  const { x, y, width, height } = fieldsOf(value);
+  const [left = 0, top = 0, wide = 0, high = 0] = [x, y, width, height].map((side) =>
+    Number.isFinite(side) ? Number(side) : 0,
+  );
+  return { x: left, y: top, width: wide, height: high };
 }

@@ -6,7 +6,8 @@ const home = temporaryHome();
 Object.assign(process.env, serviceEnv(home));
 const { connectToBackgroundHost } = await import('./hostLink');
 const { hostRunsInBackground, installHostBridge } = await import('../host');
-const { inAppHost, loadInAppHost } = await import('../inAppHost');
+const { inAppHost } = await import('../inAppHost');
+const { loadInAppHost } = await import('../loadInAppHost');
 const { pageCalls } = await import('../pageChannels');
 const { trackWindow } = await import('../windowManager');
 

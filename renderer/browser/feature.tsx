@@ -1,5 +1,5 @@
 import type { Feature } from '../app/features/feature';
-import { notYet } from '../app/features/notYet';
+import { loadOnUse } from '../app/loadOnUse';
 
 export default {
   panelPages: [
@@ -8,7 +8,7 @@ export default {
       title: 'Browser',
       icon: 'globe',
       order: 5,
-      component: notYet('The built-in browser is'),
+      component: loadOnUse(async () => (await import('./BrowserPage')).BrowserPage),
     },
   ],
 } satisfies Feature;

@@ -9,6 +9,7 @@ import type {
 } from '../contract';
 import { Emitter } from '../emitter';
 import { siteScript } from '../page/scripts';
+import type { SiteKey } from '../page/watchSite';
 import type { ChromiumWindow, FileField } from './chromiumWindow';
 import { eachFrame } from './eachFrame';
 import type { Pipe, Session } from './protocol';
@@ -19,6 +20,7 @@ const LOAD_DEADLINE_MS = 120_000;
 /** Long enough for the site to draw itself once after it was hidden. */
 const PICTURE_MS = 5000;
 
+type SiteFact = ['input'] | ['title', string] | ['key', SiteKey];
 interface FrameInfo {
   readonly id: string;
   readonly parentId?: string;
@@ -131,10 +133,10 @@ export class ChromiumSite implements Site {
   /** Keeps keys from the browser. Ctrl+R in a site would reload the whole window. */
   async #watchKeys(frame: Session): Promise<void> {
     frame.on('Runtime.bindingCalled', ({ payload }: { payload: string }) => {
-      const [fact, text] = JSON.parse(payload) as [string, string];
-      if (fact === 'key') this.window.keyPressed(text);
-      else if (fact === 'input') this.#events.emit('input');
-      else if (frame === this.#page) this.#setTitle(text);
+      const [fact, detail] = JSON.parse(payload) as SiteFact;
+      if (fact === 'input') this.#events.emit('input');
+      else if (fact === 'title') this.#setTitle(detail);
+      else void this.window.link.serve('pressKey', this.id, detail).catch(() => undefined);
     });
     // The site cannot reach scripts in another world.
     const worldName = 'shell';
@@ -259,8 +261,9 @@ export class ChromiumSite implements Site {
       { url: address },
       LOAD_DEADLINE_MS,
     );
-    if (errorText) throw new Error(errorText.replace(/^net::/, ''));
+    // The browser shows a page of its own when none came.
     await this.#whenStopped();
+    if (errorText) throw new Error(errorText.replace(/^net::/, ''));
     if (load !== this.#loadCount) throw new Error('ERR_ABORTED');
   }
 

@@ -8,7 +8,7 @@ export function keepKeys(
   page: Window,
   holdDefault: typeof HoldDefault,
   platform: string,
-  report: (chord: string) => void,
+  report: (chord: string, event: KeyboardEvent) => void,
   isDeveloping = false,
 ): void {
   const isMac = platform === 'darwin';
@@ -31,7 +31,7 @@ export function keepKeys(
       // Developers need the browser's tools.
       if (isDeveloping && /^(F12|Ctrl\+Shift\+[IJC])$/.test(chord)) return;
       holdDefault(event);
-      report(chord);
+      report(chord, event);
     },
     true,
   );

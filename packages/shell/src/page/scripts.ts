@@ -9,7 +9,7 @@ import { siteFrames } from './siteFrames';
 import { syncWorker } from './syncWorker';
 import { tabPage } from './tabPage';
 import { openTransport } from './transport';
-import { watchSite } from './watchSite';
+import { reportKey, watchSite } from './watchSite';
 
 export const workerScript = callText(syncWorker);
 
@@ -50,5 +50,5 @@ ${callText(
   new PageValue('window'),
   new PageValue(`${holdDefault}`),
   platform,
-  new PageValue('(chord) => report(JSON.stringify(["key", chord]))'),
+  new PageValue(`${reportKey}`),
 )}`;

@@ -1,4 +1,5 @@
 import type { Bounds } from '../contract';
+import type { SiteKey } from './watchSite';
 
 interface ControlledFrame extends HTMLElement {
   src: string;
@@ -16,10 +17,12 @@ interface SiteEvent extends Event {
 export interface SiteFrames {
   /** Adds the element, whose first address tells the desktop process which site it is. */
   openSite(id: number, storage: string): Promise<void>;
-  /** `isShown` without `isClear`: drawn, but not visible, for a picture. */
+  /** "clear": drawn, but not visible, for a picture. */
   placeSite(id: number, bounds: Bounds | null, look: 'shown' | 'hidden' | 'clear'): Promise<void>;
   reloadSite(id: number): Promise<void>;
   closeSite(id: number): Promise<void>;
+  /** The app's page hears a key that a site may not have, as if it had been pressed on the site's element. */
+  pressKey(id: number, key: SiteKey): Promise<void>;
   answerSite(question: number, isAllowed: boolean): Promise<void>;
 }
 
@@ -84,6 +87,14 @@ export function siteFrames(
     async closeSite(id) {
       sites.get(id)?.remove();
       sites.delete(id);
+    },
+    async pressKey(id, key) {
+      const site = siteOf(id);
+      const page = frame.contentWindow as (Window & typeof globalThis) | null;
+      if (!page) return;
+      site.dispatchEvent(
+        new page.KeyboardEvent('keydown', { ...key, bubbles: true, cancelable: true }),
+      );
     },
     async answerSite(question, isAllowed) {
       const request = questions.get(question);

@@ -30,3 +30,20 @@ export function watchSite(): void {
     changes.observe(document.head, { subtree: true, childList: true, characterData: true });
   });
 }
+
+/** What the app's page needs to know of a key that was pressed in a site. */
+export interface SiteKey {
+  readonly key: string;
+  readonly code: string;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+  readonly altKey: boolean;
+  readonly shiftKey: boolean;
+  readonly repeat: boolean;
+}
+
+export function reportKey(_chord: string, event: KeyboardEvent): void {
+  const { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
+  const pressed: SiteKey = { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat };
+  report(JSON.stringify(['key', pressed]));
+}
