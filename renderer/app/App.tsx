@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { AppNotices } from '../account/AppNotices';
 import { useAuthContext } from '../account/AuthProvider';
 import { SignInScreen } from '../account/SignInScreen';
+import { useAssistantActs } from '../assistant/acts/useAssistantActs';
 import { HqScreen } from '../hq/feature';
 import { AppModeSwitch } from './AppModeSwitch';
 import { setAppMode, useAppMode } from './appMode';
@@ -29,6 +30,7 @@ import {
   tabOf,
 } from './projectTabs';
 import { ScreenBoundary } from './ScreenBoundary';
+import { useTheme } from './theme';
 import { ProjectStrip } from './topbar/ProjectStrip';
 import { TopBarStart } from './topbar/slots';
 import { TopBar } from './topbar/TopBar';
@@ -116,6 +118,8 @@ export function App() {
   useMenuContext({ hasProject: !!active, hasOpenProjects: tabs.length > 0, hasUpdate });
   useBridgeEvent(bridge.menu?.onAction, runMenuAction);
   useClientWishes({ show, close });
+  const theme = useTheme();
+  useAssistantActs(isAuthenticated ? { tabs, activePath, select, show, ...theme } : undefined);
   const commands: CommandHandlers = {
     'app.settings': () => setSettingsOpen((isOpen) => !isOpen),
     'view.assistant': active && toggleAssistant,

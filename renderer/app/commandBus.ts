@@ -59,11 +59,15 @@ const RETRY_MS = 100;
 const LONGEST_WAIT_MS = 3000;
 
 /** For a command whose owner is only just coming to the screen. False: nobody came. */
-export async function dispatchWhenOwned(id: string, arg?: unknown): Promise<boolean> {
+export async function dispatchWhenOwned(
+  id: string,
+  arg?: unknown,
+  assistantActionId?: string,
+): Promise<boolean> {
   for (const end = performance.now() + LONGEST_WAIT_MS; performance.now() < end; ) {
     // After the render that the caller has just asked for.
     await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-    if (dispatchAppCommand(id, arg)) return true;
+    if (dispatchAppCommand(id, arg, assistantActionId)) return true;
   }
   return false;
 }

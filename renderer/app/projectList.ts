@@ -21,6 +21,7 @@ const known = createStore<KnownProjects>({
   lastAccessed: {},
 });
 export const useKnownProjects = () => useStore(known);
+export const knownProjects = () => known.snapshot().projects;
 
 /** The list as the host has it. What the user has changed since is shown on top of it until the host has stored it. */
 let stored: readonly SavedProject[] = [];

@@ -12,6 +12,7 @@ import { useChatFolder } from '../chat/feature';
 import { FilesFullscreen, ReviewFullscreen } from '../files/feature';
 import { MobileProjectSheet } from './compact/MobileProjectSheet';
 import { MobileTabs } from './compact/MobileTabs';
+import { useOpenWorkspace } from './openWorkspace';
 import { focusShell } from './shells/focusShell';
 import { ShellsProvider } from './shells/shellsContext';
 import { useShellsHere } from './shells/useShellsHere';
@@ -118,6 +119,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
     },
     closeShell: shells.close,
   });
+  useOpenWorkspace({ projectPath: activePath, shells, actions, show });
   useDictationKey();
   useWindowEvent('brenvik:chat-prefill', () => show('chat'));
   useWorkspaceCommands({

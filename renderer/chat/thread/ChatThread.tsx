@@ -71,7 +71,9 @@ export function ChatThread({ projectPath, chatId, permissionMode, active }: Chat
   useEffect(() => chat.connect(), [chat]);
   usePersistence(chat, sessions, chatId);
   useAutoTitle(chat, sessions, chatId);
-  useAssistantTask({ chat, chatId, active });
+  const hasModel = Boolean(setup.modelId);
+  // Without a model, the chat would drop the task.
+  useAssistantTask({ chat, chatId, active: active && hasModel });
 
   const [edit, setEdit] = useState<MessageEdit>();
   const composer = useRef<ComposerHandle>(null);
@@ -79,7 +81,6 @@ export function ChatThread({ projectPath, chatId, permissionMode, active }: Chat
   const find = useFind(chat, () => composer.current?.focus());
   const storeDraft = (mode: ChatPermissionMode) => sessions.storeDraft(chatId, mode);
 
-  const hasModel = Boolean(setup.modelId);
   useEffect(() => {
     const isWriting = document.activeElement?.matches('input, textarea, [contenteditable]');
     if (active && hasModel && !isWriting && !isCompactLayout()) composer.current?.focus();
