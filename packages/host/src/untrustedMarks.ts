@@ -4,7 +4,9 @@ import { scrub } from '@brenvik/shared-types/scrub';
 /** A fresh pair of lines for each text, because a text that knows its marks could write its own end. */
 export function untrustedMarks(what: string): { readonly open: string; readonly close: string } {
   const id = randomUUID();
-  return { open: `<untrusted ${id}: ${what}>`, close: `</untrusted ${id}>` };
+  // The name of a file or a terminal is a stranger's word, too.
+  const name = what.replace(/[\p{C}<>]/gu, ' ').slice(0, 200);
+  return { open: `<untrusted ${id}: ${name}>`, close: `</untrusted ${id}>` };
 }
 
 /** Words from outside, as a model may read them: between marks, and without keys and passwords. */

@@ -1,4 +1,4 @@
-import type { Fields } from '@brenvik/shared-types';
+import type { AssistantAction, Fields, Preferences } from '@brenvik/shared-types';
 import type { HostTool } from '../agents/hostTool';
 
 /** What a call would change, in words for the user. */
@@ -9,6 +9,10 @@ export interface Proposal {
   readonly task: string;
   readonly warning?: string;
   readonly cwd?: string;
+  /** A window carries this out, in place of the tool. */
+  readonly action?: Partial<AssistantAction>;
+  /** Yes puts this setting back to its old value for five minutes. */
+  readonly setting?: keyof Preferences;
 }
 
 /** A tool of the assistant, for the written and the spoken conversation. */

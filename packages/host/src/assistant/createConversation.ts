@@ -163,7 +163,7 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
       run: async (input, signal) => {
         const told = await tool.run(input, signal);
         const added = to.added.splice(0).join('\n\n');
-        return added ? { ...told, text: `${told.text}\n\nThe user has added:\n${added}` } : told;
+        return added ? { ...told, text: `${told.text}\n\nFrom the user:\n${added}` } : told;
       },
     };
   }
@@ -175,7 +175,7 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
     const { hasTools, success: _, ...model } = found;
     const history: StoredMessage[] = messages.latest(KNOWN_MESSAGES);
     if (added) {
-      history.push({ role: 'assistant', content: to.text, at: 0 });
+      if (to.text) history.push({ role: 'assistant', content: to.text, at: 0 });
       history.push({ role: 'user', content: added, at: 0 });
     }
     const run = parts.agent({
@@ -202,12 +202,12 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
     }
   }
 
-  async function begin(projectPath: string | undefined): Promise<void> {
+  async function begin(projectPath: string | undefined, told = ''): Promise<void> {
     const mine: Answer = { text: '', told: 0, added: [], stop: new AbortController(), projectPath };
     answer = mine;
     try {
       // A question that came after the last tool is answered by one more run.
-      for (let added = ''; ; added = mine.added.splice(0).join('\n\n')) {
+      for (let added = told; ; added = mine.added.splice(0).join('\n\n')) {
         const fault = await work(mine, added);
         if (mine.stop.signal.aborted) return end(mine);
         if (fault !== undefined || mine.added.length === 0) return end(mine, fault);
@@ -220,6 +220,11 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
   return {
     say,
     tell,
+    /** Goes on with the task, after something that the model waited for. */
+    resume(told: string, projectPath: string | undefined): void {
+      if (answer) answer.added.push(told);
+      else void begin(projectPath, told);
+    },
     state: () => ({
       messages: messages
         .latest(SHOWN_MESSAGES)

@@ -1,55 +1,108 @@
+import { randomUUID } from 'node:crypto';
 import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { AgentAdapter } from '../agents/agentOrder';
+import type { HostTool } from '../agents/hostTool';
 import { runAgent } from '../agents/runAgent';
 import type { HostCore } from '../hostCore';
+import { actingTools } from './actingTools';
+import { createWindowAsker } from './askWindow';
 import { createAssistantModel } from './assistantModel';
 import type { AssistantTool } from './assistantTool';
 import type { Conversation, WorkFollower } from './conversation';
+import { createActs } from './createActs';
 import { createWrittenConversation } from './createConversation';
+import { assistantInstructions } from './instructions';
+import { followServers, lookingTools } from './lookingTools';
+import { createPerformer } from './performInWindow';
+import { settingTool } from './settingTool';
+import { startTellingNews } from './tellNews';
+import { openTerminalNames } from './terminalNames';
 import { createVoice } from './voice/createVoice';
 import { openWorkspaceFeed } from './workspaceFeed';
+import { createWorkspaceStatus } from './workspaceStatus';
 
-/** What a model is told first. Each of them answers a chapter of its own, or an empty text. */
+/** A chapter of what a model is told first. */
 export type Knowledge = (projectPath: string | undefined) => string | Promise<string>;
 
 /** The assistant: what it can do, what it knows, and its one conversation. */
 export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): Stop {
-  const { router } = core;
+  const { router, events } = core;
   const feed = openWorkspaceFeed(core);
+  const names = openTerminalNames(core);
+  const servers = followServers(core);
+  const window = createWindowAsker(core);
+  const performer = createPerformer(core);
   const model = createAssistantModel(core);
+  const status = createWorkspaceStatus(core, names, model);
+  const givenFiles = () => written.givenFiles();
 
-  // Every ability is a list of tools: `...browserTools(core),`
-  const tools: readonly AssistantTool[] = [];
-  // What the user and the assistant have noted: `notedContext(core),`
+  // Every ability is a list of tools. `inFront` is the project of the window in which the user asks.
+  const tools = (inFront: string | undefined): readonly AssistantTool[] => [
+    ...lookingTools(core, { feed, names, givenFiles }, servers, inFront),
+    ...actingTools(core, window, names, givenFiles, inFront),
+    settingTool(core),
+  ];
+  // What the user and the assistant have noted.
   const knowledge: readonly Knowledge[] = [];
-  // Whoever wants to know what the assistant has started, and how that ended.
-  const _followers: readonly WorkFollower[] = [];
+  // They follow what the assistant has started.
+  const followers: readonly WorkFollower[] = [];
 
-  const conversation: Conversation = {
-    instructions: async (projectPath) => {
-      const chapters = await Promise.all(knowledge.map((tell) => tell(projectPath)));
-      return [
-        'You are the assistant of Brenvik, a development environment. Answer briefly.',
-        ...chapters,
-      ]
-        .filter(Boolean)
-        .join('\n\n');
+  const acts = createActs(core, {
+    ...{ performer, tools, followers },
+    say: (text) => written.say(text),
+    tell: (event) => written.tell(event),
+    resume: (told, projectPath) => written.resume(told, projectPath),
+  });
+
+  /** Pages show each use of a tool, and the user hears it. */
+  const announced = (tool: HostTool): HostTool => ({
+    ...tool,
+    run: async (input, signal) => {
+      const detail = Object.values(input).filter((value) => typeof value === 'string')[0];
+      events.emit(IPC.assistant.activity, {
+        ...{ id: randomUUID(), at: Date.now(), tool: tool.name },
+        ...(typeof detail === 'string' && { detail: detail.slice(0, 200) }),
+      });
+      return tool.run(input, signal);
     },
-    tools: () => tools,
+  });
+
+  const instructions = async (projectPath: string | undefined, hasTools = true) => {
+    const chapters = await Promise.all(knowledge.map((tell) => tell(projectPath)));
+    const latest = feed
+      .latest()
+      .slice(-20)
+      .map((event) => JSON.stringify(event));
+    return assistantInstructions(await status(), latest.join('\n'), hasTools, chapters);
+  };
+  const conversation: Conversation = {
+    instructions,
+    tools: (projectPath) =>
+      tools(projectPath).map((tool) => announced(acts.withConsent(tool, projectPath))),
     note: (role, content) => written.note(role, content),
   };
-  const written = createWrittenConversation(core, { agent, model, ...conversation });
+  const written = createWrittenConversation(core, {
+    ...{ agent, model, instructions, tools: conversation.tools },
+  });
+  acts.tellUncertain();
   const voice = createVoice(core, conversation);
 
   return stopAll([
-    feed.stop,
-    written.stop,
+    ...[feed.stop, names.stop, servers.stop, window.stop, performer.stop, written.stop, acts.stop],
+    startTellingNews(core),
     router.register(IPC.assistant.ask, ({ clientId }, question, projectPath, attachments) =>
       written.ask(clientId, question, projectPath ?? undefined, attachments),
     ),
     router.register(IPC.assistant.cancel, () => written.cancel()),
-    router.register(IPC.assistant.clearChat, () => written.clear()),
-    router.register(IPC.assistant.chatState, () => written.state()),
+    router.register(IPC.assistant.clearChat, () => {
+      acts.clear();
+      written.clear();
+    }),
+    router.register(IPC.assistant.chatState, () => ({ ...written.state(), ...acts.state() })),
+    router.register(IPC.assistant.resolveAction, (_, id, approve) => acts.resolve(id, approve)),
+    router.register(IPC.assistant.undoAction, (_, id) => acts.undo(id)),
+    router.register(IPC.assistant.dismissUndo, (_, id) => acts.dismiss(id)),
+    router.register(IPC.assistant.status, status),
     voice.stop,
   ]);
 }

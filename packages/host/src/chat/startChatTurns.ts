@@ -53,6 +53,10 @@ export const isFolderInUse = (folder: string) =>
       cwd === folder && stage === 'streaming' && mode !== undefined && mayWrite(mode),
   );
 
+/** Turns that the assistant has started, by its action. */
+const startedByActions = new Map<string, string>();
+export const turnOfAction = (actionId: string) => startedByActions.get(actionId);
+
 /** Turns whose chat was deleted while they ran, by their request. */
 const orphans = new Set<string>();
 /** Nobody could stop these turns any more, or answer their questions. */
@@ -152,6 +156,7 @@ export function startChatTurns(core: HostCore, agent: AgentAdapter = runAgent): 
       { agent, snapshots, journal, actions, order, emit, connection },
     );
     turns.set(requestId, turn);
+    if (request.assistantActionId) startedByActions.set(request.assistantActionId, requestId);
     tellActive();
     recordFeedEvent(core, { kind: 'chat-turn-started', projectPath, providerId });
     try {

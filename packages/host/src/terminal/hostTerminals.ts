@@ -53,3 +53,25 @@ export const reopenTerminals = async () => terminals?.reopen();
 /** Saves all terminals before a planned stop of the service, so that the next one brings them back as they were. */
 export const prepareTerminalRestart = async (isHandedOver = false) =>
   terminals?.prepareRestart(isHandedOver);
+
+/** What every terminal does now. */
+export const describeTerminals = () =>
+  (terminals?.all() ?? []).map(({ info, watch }) => ({
+    ...info,
+    isBusy: watch.isBusy(),
+    lastCommand: watch.lastCommand,
+    program: watch.program(),
+    question: watch.waitsFor,
+    task: watch.taskTitle,
+  }));
+
+/** The last lines of a terminal that are not empty. Undefined when there is no such terminal. */
+export const terminalLines = async (id: string, count: number) =>
+  terminals?.get(id)?.screen.lastLines(count);
+
+/** Interrupts what runs in a terminal. False when it has gone. */
+export function interruptTerminal(id: string): boolean {
+  const session = terminals?.get(id);
+  session?.write('\x03');
+  return session !== undefined;
+}

@@ -99,6 +99,11 @@ export class ShellWatch {
     return tool;
   }
 
+  /** The question that a program waits to have answered. */
+  get waitsFor(): string | undefined {
+    return this.question;
+  }
+
   end(): void {
     clearTimeout(this.quiet);
     this.setWaiting(undefined);

@@ -11,8 +11,9 @@
 //   slow, fast, hang  how it writes; "hang" says a word and then nothing more
 //
 // Words can be put together: "think, look, edit notes.md and run ls, slow". People of the company have words of their
-// own, which companyModel.mjs lists.
+// own, which companyModel.mjs lists, and so has the assistant, in assistantModel.mjs.
 
+import { answerAssistant } from './assistantModel.mjs';
 import { answerCompany } from './companyModel.mjs';
 
 const FAILURES = [
@@ -136,16 +137,21 @@ export function answerChat(body) {
   const { messages = [], tools = [] } = body;
   const ofCompany = answerCompany(body);
   if (ofCompany) return ofCompany;
-  const last = messages.findLastIndex(({ role }) => role === 'user');
+  // Pictures from tools come as a message of the user.
+  const last = messages.findLastIndex(
+    ({ role, content }) => role === 'user' && !/^The .*tools made/.test(textOf(content)),
+  );
   const system = textOf(messages.find(({ role }) => role === 'system')?.content);
   const message = textOf(messages[last]?.content);
   // The words around a step of a plan are always the same.
   const request = message.startsWith('Approved plan') ? (message.split('\n\n')[0] ?? '') : message;
-  if (tools.length === 0) return { text: answerText(system, request) };
-
   const since = messages.slice(last + 1);
   const done = since.filter(({ role }) => role === 'assistant').length;
   const told = textOf(since.at(-1)?.content);
+  const ofAssistant = answerAssistant(system, request, told, done);
+  if (ofAssistant) return ofAssistant;
+  if (tools.length === 0) return { text: answerText(system, request) };
+
   const delay = /\bslow\b/.test(request) ? 300 : /\bfast\b/.test(request) ? 0 : 30;
   if (/\bhang\b/.test(request))
     return { text: 'Wait: this is the first piece, and nothing follows.', delay: 3_600_000 };

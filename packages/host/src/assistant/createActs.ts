@@ -1,0 +1,319 @@
+import { randomUUID } from 'node:crypto';
+import {
+  ASSISTANT_UNDO_WINDOW_MS,
+  type AssistantAction,
+  type AssistantChatEvent,
+  type AssistantUndoable,
+  describeAssistantAction,
+  type Fields,
+  failure,
+  IPC,
+  messageOf,
+  type Preferences,
+  type Result,
+  type Stop,
+  stopAll,
+} from '@brenvik/shared-types';
+import { loadRecord, loadSettings, updateRecord } from '@brenvik/state';
+import type { HostTool, HostToolAnswer } from '../agents/hostTool';
+import type { HostCore } from '../hostCore';
+import { OWN_REQUEST } from '../ownRequest';
+import { recordFeedEvent } from '../recordFeedEvent';
+import { interruptTerminal } from '../terminal/hostTerminals';
+import type { AssistantTool, Proposal } from './assistantTool';
+import type { WorkFollower } from './conversation';
+import type { Performer } from './performInWindow';
+
+/** An action with the call that it stands for. */
+interface Deed {
+  readonly action: AssistantAction;
+  readonly tool: string;
+  readonly input: Fields;
+  readonly projectPath?: string;
+  readonly setting?: keyof Preferences;
+}
+interface Offer extends AssistantUndoable {
+  readonly action: AssistantAction;
+  readonly before?: { readonly name: keyof Preferences; readonly value: unknown };
+}
+/** What a killed service leaves to the next one. */
+interface Kept {
+  readonly pending: readonly Deed[];
+  readonly underway: readonly Deed[];
+  readonly offers: readonly Offer[];
+}
+export interface ActsParts {
+  readonly performer: Performer;
+  readonly tools: (projectPath: string | undefined) => readonly AssistantTool[];
+  readonly followers: readonly WorkFollower[];
+  /** Adds a line of ours to the conversation. */
+  readonly say: (text: string) => void;
+  readonly tell: (event: AssistantChatEvent) => void;
+  /** Lets the model go on when the user has decided after its answer had ended. */
+  readonly resume: (told: string, projectPath: string | undefined) => void;
+}
+
+const RECORD = 'assistantActs';
+const NOTHING: Kept = { pending: [], underway: [], offers: [] };
+const MOST_PENDING = 8;
+/** Some agent programs give up on a tool after a minute. */
+const PATIENCE_MS = 50_000;
+/** A window closes the terminal by itself when it shows its project. */
+const CLOSE_MS = 1500;
+
+const DECLINED: HostToolAnswer = {
+  text: 'The user has said no. Do not try it in another way. Ask what they would like instead.',
+  isError: true,
+};
+const UNDECIDED: HostToolAnswer = {
+  text: 'The user has not decided yet. The proposal stays on their screen, and you will be told when it was done. Do not propose it again. End your answer now.',
+};
+
+/**
+ * Control characters could make a proposal look harmless. They are done as they are shown. Emojis are joined with one of
+ * them.
+ */
+export const visible = (text: string) =>
+  text.replace(/[^\P{C}\n\t\u200d]/gu, (sign) => {
+    const code = sign.codePointAt(0) ?? 0;
+    return code < 32 ? String.fromCodePoint(0x2400 + code) : `\\u{${code.toString(16)}}`;
+  });
+
+/** Everything that the assistant changes: proposed, approved, done once, and taken back. */
+export function createActs(core: HostCore, parts: ActsParts) {
+  const { stateDir, events, clients, router } = core;
+  const { performer, tools, followers, say, tell } = parts;
+  const kept = loadRecord<Kept>(stateDir, RECORD) ?? NOTHING;
+  const pending = new Map(kept.pending.map((deed) => [deed.action.id, deed]));
+  const underway = new Map<string, Deed>();
+  const offers = new Map(kept.offers.map((offer) => [offer.id, offer]));
+  const timers = new Map<string, NodeJS.Timeout>();
+  /** Calls of a model that wait for the user. */
+  const waiting = new Map<string, (answer: HostToolAnswer) => void>();
+
+  const save = () =>
+    updateRecord<Kept>(stateDir, RECORD, () => ({
+      pending: [...pending.values()],
+      underway: [...underway.values()],
+      offers: [...offers.values()],
+    }));
+
+  function withdraw(id: string): void {
+    clearTimeout(timers.get(id));
+    timers.delete(id);
+    if (!offers.delete(id)) return;
+    save();
+    tell({ kind: 'undoGone', id });
+  }
+  function expire({ id, at }: Offer): void {
+    const leftMs = at + ASSISTANT_UNDO_WINDOW_MS - Date.now();
+    timers.set(id, setTimeout(() => withdraw(id), Math.max(0, leftMs)).unref());
+  }
+  [...offers.values()].forEach(expire);
+
+  function offerUndo({ action, setting }: Deed, auto: boolean, before: unknown): void {
+    if (!setting && !action.terminalId && !action.requestId) return;
+    const offer: Offer = {
+      ...{ id: action.id, kind: setting ? 'setting' : 'act', auto, at: Date.now(), action },
+      ...{ label: describeAssistantAction(action).did, detail: action.task },
+      ...(action.terminalId && { terminalId: action.terminalId }),
+      ...(setting && { before: { name: setting, value: before } }),
+    };
+    offers.set(offer.id, offer);
+    expire(offer);
+    save();
+    const { before: _, ...undo } = offer;
+    tell({ kind: 'undoable', undo });
+  }
+
+  /** One try. The action counts as underway on disk before anything happens. */
+  async function carryOut(
+    deed: Deed,
+    consent: 'approved' | 'auto',
+    signal: AbortSignal,
+  ): Promise<HostToolAnswer> {
+    const startedAt = Date.now();
+    const { tool, input, projectPath, setting } = deed;
+    let { action } = deed;
+    const before = setting && loadSettings(stateDir)[setting];
+    underway.set(action.id, deed);
+    save();
+    let answer: HostToolAnswer;
+    try {
+      if (action.tool === 'tool_call') {
+        const found = tools(projectPath).find(({ name }) => name === tool);
+        if (!found) throw new Error(`There is no tool "${tool}" any more.`);
+        answer = await found.run(input, signal);
+      } else {
+        const landing = await performer.perform(action);
+        if (!landing.ok) throw new Error(landing.reason);
+        const { terminalId = action.terminalId, requestId } = landing;
+        action = { ...action, terminalId, ...(requestId && { requestId }) };
+        const where = terminalId ? ` The terminal is ${JSON.stringify(terminalId)}.` : '';
+        answer = { text: `It has begun.${where} The feed tells how it ends.` };
+      }
+    } catch (error) {
+      answer = { text: messageOf(error), isError: true };
+    }
+    underway.delete(action.id);
+    save();
+
+    const words = describeAssistantAction(action);
+    const success = !answer.isError;
+    recordFeedEvent(core, {
+      ...{ kind: 'assistant-acted', tool: action.tool, summary: words.did, success, consent },
+      ...(action.cwd && { projectPath: action.cwd }),
+      durationMs: Date.now() - startedAt,
+    });
+    if (success) {
+      say(words.started);
+      for (const follower of followers) follower.began(action);
+      offerUndo({ ...deed, action }, consent === 'auto', before);
+    } else say(`_It did not work: ${words.ask}. ${answer.text.slice(0, 400)}_`);
+    return answer;
+  }
+
+  async function propose(deed: Deed, signal: AbortSignal): Promise<HostToolAnswer> {
+    if (loadSettings(stateDir).assistantAutoApprove === true) {
+      return carryOut(deed, 'auto', signal);
+    }
+    const { action, tool, input } = deed;
+    const call = JSON.stringify([tool, input]);
+    const same = [...pending.values()].some(
+      (one) => JSON.stringify([one.tool, one.input]) === call,
+    );
+    if (same) return UNDECIDED;
+    if (pending.size >= MOST_PENDING) {
+      return {
+        text: 'Too many proposals wait for the user already. End your answer.',
+        isError: true,
+      };
+    }
+    pending.set(action.id, deed);
+    save();
+    tell({ kind: 'action', action });
+    return new Promise((resolve) => {
+      const leave = () => settle(UNDECIDED);
+      const timer = setTimeout(leave, PATIENCE_MS);
+      function settle(answer: HostToolAnswer): void {
+        clearTimeout(timer);
+        signal.removeEventListener('abort', leave);
+        waiting.delete(action.id);
+        resolve(answer);
+      }
+      signal.addEventListener('abort', leave);
+      waiting.set(action.id, settle);
+    });
+  }
+
+  function deedOf(tool: string, input: Fields, projectPath: string | undefined, given: Proposal) {
+    const { action = {}, setting, task, warning, summary, cwd } = given;
+    return {
+      action: {
+        ...{ id: randomUUID(), tool: 'tool_call' as const, summary: visible(summary), ...action },
+        ...{ task: visible(task), ...(warning && { warning }) },
+        ...(cwd && { cwd }),
+      },
+      ...{ tool, input, ...(projectPath && { projectPath }), ...(setting && { setting }) },
+    };
+  }
+
+  performer.onLateFailure((id, reason) => {
+    const offer = offers.get(id);
+    if (!offer) return;
+    withdraw(id);
+    say(`_It did not work: ${offer.label}. ${reason}_`);
+    for (const follower of followers) follower.ended(id, 'failed', reason);
+  });
+
+  const stop: Stop = stopAll([
+    () => [...timers.values()].forEach(clearTimeout),
+    () => {
+      for (const settle of waiting.values()) settle(UNDECIDED);
+    },
+  ]);
+
+  return {
+    stop,
+    /** To be called when the conversation can be written to. */
+    tellUncertain(): void {
+      for (const { action } of kept.underway) {
+        const { did } = describeAssistantAction(action);
+        say(`_Brenvik ended in the middle of this, so it may or may not be done: ${did}._`);
+      }
+      if (kept.underway.length > 0) save();
+    },
+    /** The tool as a model is given it. */
+    withConsent(tool: AssistantTool, projectPath: string | undefined): HostTool {
+      const { proposes, ...plain } = tool;
+      if (!proposes) return plain;
+      return {
+        ...plain,
+        run: async (input, signal) => {
+          const proposal = await proposes(input);
+          if (!proposal) return plain.run(input, signal);
+          return propose(deedOf(tool.name, input, projectPath, proposal), signal);
+        },
+      };
+    },
+    state: () => ({
+      pendingActions: [...pending.values()].map(({ action }) => action),
+      undoable: [...offers.values()].map(({ before: _, ...undo }) => undo),
+    }),
+    /** Two windows may press the button at once: the first one takes the proposal away. */
+    async resolve(id: string, isApproved: boolean): Promise<void> {
+      const deed = pending.get(id);
+      if (!deed) return;
+      pending.delete(id);
+      const settle = waiting.get(id);
+      if (!isApproved) {
+        save();
+        tell({ kind: 'history' });
+        settle?.(DECLINED);
+        return;
+      }
+      const answer = await carryOut(deed, 'approved', new AbortController().signal);
+      tell({ kind: 'history' });
+      if (settle && waiting.has(id)) settle(answer);
+      else if (deed.action.tool === 'tool_call') {
+        const { did } = describeAssistantAction(deed.action);
+        parts.resume(
+          `The user has approved "${did}". The tool has answered:\n${answer.text}`,
+          deed.projectPath,
+        );
+      }
+    },
+    async undo(id: string): Promise<Result> {
+      const offer = offers.get(id);
+      if (!offer) return failure('This can no longer be undone.');
+      withdraw(id);
+      const { action, before, terminalId } = offer;
+      if (before) {
+        const patch = { [before.name]: before.value };
+        await router.invoke(OWN_REQUEST, IPC.settings.updatePreferences, [patch]);
+      } else if (action.tool === 'type_in_terminal') {
+        if (!interruptTerminal(terminalId ?? ''))
+          return failure('This terminal has ended already.');
+      } else {
+        const window = clients.pick('ui');
+        if (window) events.emitTo(window.clientId, IPC.assistant.revertAction, action);
+        if (terminalId) {
+          setTimeout(() => {
+            void router.invoke(OWN_REQUEST, IPC.terminal.kill, [terminalId]);
+          }, CLOSE_MS);
+        }
+      }
+      say(describeAssistantAction(action).undone);
+      for (const follower of followers) follower.ended(id, 'undone', 'The user has undone it.');
+      return { success: true };
+    },
+    dismiss: withdraw,
+    clear(): void {
+      pending.clear();
+      for (const settle of waiting.values()) settle(DECLINED);
+      [...offers.keys()].forEach(withdraw);
+      save();
+    },
+  };
+}
+export type Acts = ReturnType<typeof createActs>;

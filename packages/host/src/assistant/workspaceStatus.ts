@@ -1,0 +1,44 @@
+import { basename } from 'node:path';
+import { type AssistantStatus, IPC } from '@brenvik/shared-types';
+import type { HostCore } from '../hostCore';
+import { OWN_REQUEST } from '../ownRequest';
+import { listRunningProjects } from '../runner/startProjectRunner';
+import type { AssistantModel } from './assistantModel';
+import { globalStateOf } from './openProjects';
+import type { TerminalNames } from './terminalNames';
+
+/** Every window asks every four seconds, and one look serves them all. */
+const FRESH_MS = 2000;
+
+export function createWorkspaceStatus(
+  { router, stateDir }: HostCore,
+  names: TerminalNames,
+  model: AssistantModel,
+) {
+  let latest: { readonly at: number; readonly status: Promise<AssistantStatus> } | undefined;
+
+  async function look(): Promise<AssistantStatus> {
+    const { activeProjectPath: path } = globalStateOf(stateDir);
+    const branch = path && (await router.invoke(OWN_REQUEST, IPC.git.branchAtPath, [path]));
+    const all = names.list();
+    const busy = all.filter(({ isBusy }) => isBusy);
+    const mode = model.latest();
+    return {
+      ...{ terminals: all.length, busy: busy.length },
+      running: busy.map(({ title, program, lastCommand }) =>
+        [title, program ?? lastCommand].filter(Boolean).join(': '),
+      ),
+      servers: listRunningProjects().map(({ projectPath, url }) => ({
+        project: basename(projectPath),
+        ...(url && { url }),
+      })),
+      branch: branch ? (branch as { branch: string | null }).branch : null,
+      project: path ? basename(path) : null,
+      ...(mode && { mode }),
+    };
+  }
+  return (): Promise<AssistantStatus> => {
+    if (!latest || Date.now() - latest.at > FRESH_MS) latest = { at: Date.now(), status: look() };
+    return latest.status;
+  };
+}
