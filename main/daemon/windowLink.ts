@@ -194,6 +194,9 @@ export class WindowLink {
     this.wake();
     this.reportPresence();
     if (isBack) void this.tellChats();
+    // An answer of the assistant may have ended, too.
+    if (isBack && this.window.isOpen)
+      this.window.send(IPC.assistant.chatEvent, { kind: 'history' });
   }
 
   /** Keys for a shell that has ended must not reach the new one. */

@@ -1,11 +1,9 @@
 import type { FunctionComponent } from 'react';
 import { notYet } from '../app/features/notYet';
+import { loadOnUse } from '../app/loadOnUse';
 
-interface AssistantPanelProps {
-  projectPath: string;
-  onClose: () => void;
-}
-
-export const AssistantPanel: FunctionComponent<AssistantPanelProps> = notYet('The assistant is');
+export const AssistantPanel = loadOnUse(
+  async () => (await import('./panel/AssistantPanel')).AssistantPanel,
+);
 /** The assistant's small window. */
 export const VoicePuck: FunctionComponent = notYet('The voice assistant is');

@@ -1,5 +1,5 @@
 import type { OpenProjectTab } from '@brenvik/shared-types';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { dispatchAppCommand } from '../app/commandBus';
 import { CoveredScreen } from '../app/coveredScreen';
 import { counted } from '../app/format';
@@ -8,6 +8,7 @@ import { useSettings } from '../app/settings';
 import { useMobileViewport } from '../app/useMobileViewport';
 import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
 import { AssistantPanel } from '../assistant/feature';
+import { pushTerminalTitles } from '../assistant/pushTerminalTitles';
 import { useChatFolder } from '../chat/feature';
 import { FilesFullscreen, ReviewFullscreen } from '../files/feature';
 import { MobileProjectSheet } from './compact/MobileProjectSheet';
@@ -109,6 +110,11 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
     if (isCompact) show('chat');
   };
 
+  // The assistant calls the shells by the names that the user sees.
+  useEffect(() => {
+    if (shells.sessions.length > 0) pushTerminalTitles();
+  }, [shells.sessions]);
+
   const busyHint = useCloseRequest({
     hasOverlay: front === 'files' || front === 'review',
     isInPanel: () => isPanelShown(view) && isInPanel(),
@@ -180,8 +186,7 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
             />
           }
           assistant={
-            assistantOpen &&
-            !isCompact && <AssistantPanel projectPath={activePath} onClose={onToggleAssistant} />
+            assistantOpen && <AssistantPanel projectPath={activePath} onClose={onToggleAssistant} />
           }
           assistantSide={settings?.assistantPanelPosition === 'left' ? 'left' : 'right'}
         />
@@ -220,9 +225,11 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
         {isCompact && (
           <MobileTabs
             current={currentTab}
-            onPick={(id) =>
-              id === 'files' || id === 'review' ? change(openFullScreen, id) : show(id)
-            }
+            onPick={(id) => {
+              if (assistantOpen) onToggleAssistant();
+              if (id === 'files' || id === 'review') change(openFullScreen, id);
+              else show(id);
+            }}
             asking={asking}
             isCovered={view.hasDrawer && !front}
           />

@@ -5,10 +5,13 @@ import { readStoredNumber, writeStorage } from '../app/storage';
 import { useFocusReturn } from '../app/useFocusReturn';
 import {
   clampSidebarWidth,
+  DEFAULT_ASSISTANT_WIDTH,
   DEFAULT_PANEL_SHARE,
   DEFAULT_SIDEBAR_WIDTH,
   fitFrame,
+  MAX_ASSISTANT_WIDTH,
   MAX_SIDEBAR_WIDTH,
+  MIN_ASSISTANT_WIDTH,
   MIN_SIDEBAR_WIDTH,
 } from './frameSizes';
 import { useIsFilesColumnShown } from './sidePanel/useFilesColumn';
@@ -17,6 +20,7 @@ import './WorkspaceFrame.css';
 
 const SIDEBAR_KEY = 'brenvik-sidebar-width';
 const PANEL_KEY = 'brenvik-side-panel-share';
+const ASSISTANT_KEY = 'brenvik-assistant-width';
 
 interface WorkspaceFrameProps {
   view: WorkspaceView;
@@ -46,6 +50,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
   const [panelShare, setPanelShare] = useState(() =>
     readStoredNumber(PANEL_KEY, DEFAULT_PANEL_SHARE),
   );
+  const [chosenAssistantWidth, setAssistantWidth] = useState(readAssistantWidth);
   const windowWidth = useWindowWidth();
 
   const isDrawerOpen = isCompact && isSidebarOpen;
@@ -58,7 +63,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
       sidebarWidth: isSidebarOpen ? sidebarWidth + 1 : 0,
       panelWidth: isPanelOpen ? wanted : undefined,
       hasFiles,
-      hasAssistant: Boolean(assistant),
+      assistantWidth: assistant && !isCompact ? chosenAssistantWidth : undefined,
     });
   const { panelWidth, isPanelOver, assistantWidth, isAssistantOver } = fit(
     panelShare * windowWidth,
@@ -74,15 +79,30 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
     setPanelShare(share);
     writeStorage(PANEL_KEY, String(share));
   }
+  function resizeAssistant(width: number) {
+    setAssistantWidth(width);
+    writeStorage(ASSISTANT_KEY, String(Math.round(width)));
+  }
   // Set on the parts themselves: a custom property on a parent would make the browser check every line of text again.
   const widthOf = (width: number) => (isCompact ? undefined : { width });
   const dock = assistant && (
     <aside
       className="workspace-assistant"
       aria-label="Assistant"
-      data-over={isAssistantOver || undefined}
-      style={{ width: assistantWidth }}
+      data-over={(isAssistantOver && !isCompact) || undefined}
+      style={widthOf(assistantWidth)}
     >
+      {!isCompact && (
+        <Splitter
+          label="Resize assistant"
+          after
+          value={assistantWidth}
+          min={MIN_ASSISTANT_WIDTH}
+          max={MAX_ASSISTANT_WIDTH}
+          initial={DEFAULT_ASSISTANT_WIDTH}
+          onChange={resizeAssistant}
+        />
+      )}
       {assistant}
     </aside>
   );
@@ -143,6 +163,13 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
       {assistantSide === 'right' && dock}
     </div>
   );
+}
+
+function readAssistantWidth(): number {
+  const stored = readStoredNumber(ASSISTANT_KEY, DEFAULT_ASSISTANT_WIDTH);
+  return stored < MIN_ASSISTANT_WIDTH
+    ? DEFAULT_ASSISTANT_WIDTH
+    : Math.min(stored, MAX_ASSISTANT_WIDTH);
 }
 
 function useWindowWidth(): number {

@@ -4,19 +4,19 @@ import { fitFrame } from './frameSizes';
 const SIDEBAR = 265;
 
 /** "main 627 | panel 400", and in brackets what lies over the others. */
-function arranged(windowWidth: number, sidebarWidth: number, open: string): string {
+function arranged(windowWidth: number, sidebarWidth: number, open: string, wanted = 400) {
   const has = (part: string) => open.includes(part);
   const fitted = fitFrame({
     windowWidth,
     sidebarWidth,
     panelWidth: has('panel') ? 0.32 * windowWidth : undefined,
     hasFiles: has('files'),
-    hasAssistant: has('assistant'),
+    assistantWidth: has('assistant') ? wanted : undefined,
   });
-  const { panelWidth, isPanelOver, isAssistantOver } = fitted;
+  const { panelWidth, isPanelOver, assistantWidth, isAssistantOver } = fitted;
   const docked =
     (has('panel') && !isPanelOver ? panelWidth : 0) +
-    (has('assistant') && !isAssistantOver ? 400 : 0);
+    (has('assistant') && !isAssistantOver ? assistantWidth : 0);
   const main = `main ${windowWidth - sidebarWidth - docked}`;
   const panel = has('panel') && `panel ${panelWidth}`;
   const assistant = has('assistant') && 'assistant';
@@ -38,3 +38,6 @@ test.each([
 ])('%i px with a sidebar of %i and the %s', (windowWidth, sidebarWidth, open, expected) =>
   expect(arranged(windowWidth, sidebarWidth, open)).toBe(expected),
 );
+
+test('a wide assistant gives way before it lies over its neighbour', () =>
+  expect(arranged(1392, SIDEBAR, 'panel assistant', 680)).toBe('main 360 | panel 300 | assistant'));

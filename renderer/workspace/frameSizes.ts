@@ -7,7 +7,9 @@ export const MIN_PANEL_WIDTH = 300;
 /** With room for the pages and a file tree with readable names. In a narrower panel the tree lies over the pages. */
 const PANEL_WIDTH_WITH_FILES = 490;
 const MIN_MAIN_WIDTH = 360;
-const ASSISTANT_WIDTH = 400;
+export const DEFAULT_ASSISTANT_WIDTH = 400;
+export const MIN_ASSISTANT_WIDTH = 320;
+export const MAX_ASSISTANT_WIDTH = 680;
 
 export const clampSidebarWidth = (width: number) =>
   Math.min(Math.max(Math.round(width), MIN_SIDEBAR_WIDTH), MAX_SIDEBAR_WIDTH);
@@ -20,7 +22,8 @@ interface FrameParts {
   readonly panelWidth: number | undefined;
   /** The side panel shows the files, too. */
   readonly hasFiles: boolean;
-  readonly hasAssistant: boolean;
+  /** What the user has chosen for the assistant. Missing while it is closed. */
+  readonly assistantWidth: number | undefined;
 }
 
 /**
@@ -30,8 +33,11 @@ interface FrameParts {
 export function fitFrame({ windowWidth, sidebarWidth, panelWidth, ...has }: FrameParts) {
   const least = panelWidth === undefined ? 0 : MIN_PANEL_WIDTH;
   const besideMain = windowWidth - sidebarWidth - MIN_MAIN_WIDTH;
-  const isAssistantOver = has.hasAssistant && besideMain < least + ASSISTANT_WIDTH;
-  const room = besideMain - (has.hasAssistant && !isAssistantOver ? ASSISTANT_WIDTH : 0);
+  const wanted = has.assistantWidth ?? 0;
+  const besidePanel = Math.max(besideMain - least, 0);
+  const isAssistantOver = besidePanel < Math.min(wanted, DEFAULT_ASSISTANT_WIDTH);
+  const assistantWidth = isAssistantOver ? wanted : Math.min(wanted, besidePanel);
+  const room = besideMain - (isAssistantOver ? 0 : assistantWidth);
   const isPanelOver = room < least;
 
   const useful = has.hasFiles ? PANEL_WIDTH_WITH_FILES : MIN_PANEL_WIDTH;
@@ -44,6 +50,8 @@ export function fitFrame({ windowWidth, sidebarWidth, panelWidth, ...has }: Fram
     panelWidth: fitted,
     // Where it lies over the panel, it does not reach into the main area.
     assistantWidth:
-      isAssistantOver && least > 0 ? Math.min(ASSISTANT_WIDTH, fitted) : ASSISTANT_WIDTH,
+      isAssistantOver && least > 0
+        ? Math.max(Math.min(wanted, fitted), MIN_ASSISTANT_WIDTH)
+        : assistantWidth,
   };
 }

@@ -96,6 +96,8 @@ export interface AssistantChatState {
   readonly partial: string;
   readonly running: boolean;
   readonly pendingActions?: readonly AssistantAction[];
+  /** The only proposal of an older host, which sends no list. */
+  readonly pendingAction?: AssistantAction | null;
   readonly undoable?: readonly AssistantUndoable[];
 }
 /** Every answer ends with "done" or "error". After "history", the state has to be read again. */

@@ -4,8 +4,8 @@ import { installFakeBridge } from '../../app/testing/fakeBridge';
 import { useAssistantActivity, useAssistantStatus } from './useAssistantFacts';
 
 function Facts({ projectPath }: { projectPath: string }) {
-  const { items } = useAssistantActivity(projectPath);
-  const { terminals, branch } = useAssistantStatus(true, projectPath);
+  const { items } = useAssistantActivity();
+  const { terminals, branch } = useAssistantStatus(projectPath);
   return <p>{`${items.length} steps, ${terminals} terminals, ${branch}`}</p>;
 }
 

@@ -1,8 +1,5 @@
-import type { AssistantChatEvent, VoicePhase, WorkspaceFeedEvent } from '@brenvik/shared-types';
-import { loadTerminalSessions } from '../terminal/shellList';
-
-export const ASSISTANT_FEED_LIMIT = 500;
-export const VOICE_BAND_BARS = 16;
+import type { VoicePhase, WorkspaceFeedEvent } from '@brenvik/shared-types';
+import { loadTerminalSessions } from '../../workspace/terminal/shellList';
 
 export const VOICE_PHASE_LABELS: Readonly<Record<VoicePhase, string>> = {
   idle: 'Off',
@@ -19,10 +16,6 @@ export const ASSISTANT_SUGGESTIONS = [
   'Start the dev server',
   'What changed in git?',
 ] as const;
-
-/** After these events the panel reads the whole conversation again. */
-export const endsAssistantTurn = ({ kind }: Pick<AssistantChatEvent, 'kind'>) =>
-  kind === 'done' || kind === 'error' || kind === 'history';
 
 /** The titles of shells by id, from the stored lists of all projects. The feed contains only ids. */
 export function terminalTitlesFromStorage(

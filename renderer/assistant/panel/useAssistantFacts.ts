@@ -1,6 +1,7 @@
 import type { AssistantActivity, AssistantStatus } from '@brenvik/shared-types';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { bridge } from '../../app/bridge';
+import { useBridgeEvent } from '../../app/useBridgeEvent';
 import { useVisibleInterval } from '../../app/useVisibleInterval';
 
 const KEPT_ACTIVITY = 60;
@@ -14,22 +15,17 @@ const NOTHING: AssistantStatus = {
   project: null,
 };
 
-/** What the assistant reads and uses, the latest last. Another key starts a new subscription. */
-export function useAssistantActivity(key: string) {
+/** The tools that the assistant has used since the caller appeared, the latest last. */
+export function useAssistantActivity() {
   const [items, setItems] = useState<readonly AssistantActivity[]>([]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the conversation
-  useEffect(
-    () =>
-      bridge.assistant?.onActivity?.((item) =>
-        setItems((shown) => [...shown, item].slice(-KEPT_ACTIVITY)),
-      ),
-    [key],
+  useBridgeEvent(bridge.assistant?.onActivity, (item) =>
+    setItems((shown) => [...shown, item].slice(-KEPT_ACTIVITY)),
   );
   return { items, clear: () => setItems([]) };
 }
 
 /** What runs in the workspace now. A hidden page does not ask. */
-export function useAssistantStatus(enabled: boolean, projectPath: string): AssistantStatus {
+export function useAssistantStatus(projectPath: string): AssistantStatus {
   const [status, setStatus] = useState(NOTHING);
   async function look() {
     const answer = await bridge.assistant?.status?.().catch(() => undefined);
@@ -40,6 +36,6 @@ export function useAssistantStatus(enabled: boolean, projectPath: string): Assis
   useEffect(() => {
     void lookNow();
   }, [projectPath]);
-  useVisibleInterval(look, STATUS_MS, enabled);
+  useVisibleInterval(look, STATUS_MS);
   return status;
 }
