@@ -80,7 +80,16 @@ export default defineConfig({
             ui: false,
             screenshotFailures: false,
             // The test tools cannot download a browser of their own everywhere.
-            provider: playwright({ launchOptions: { executablePath: findChromium() } }),
+            provider: playwright({
+              launchOptions: {
+                executablePath: findChromium(),
+                args: [
+                  // A microphone that beeps, and nobody who has to allow it.
+                  ...['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+                  '--autoplay-policy=no-user-gesture-required',
+                ],
+              },
+            }),
             instances: [{ browser: 'chromium' }],
           },
         },

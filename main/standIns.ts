@@ -29,7 +29,6 @@ function relay(channel: 'assistant:voiceMeter' | 'assistant:puckCommand'): void 
 }
 
 export function registerStandIns(): void {
-  hostHandle('terminal:dictate', () => failure(missing('Dictation')));
   relay('assistant:voiceMeter');
   relay('assistant:puckCommand');
   hostHandle('assistant:puckShow', () => {

@@ -25,6 +25,7 @@ import { registerDaemonAdminHandlers } from './daemon/daemonAdmin';
 import { connectToBackgroundHost } from './daemon/hostLink';
 import { startBackgroundService } from './daemon/startBackgroundService';
 import { showNotification } from './desktopServices';
+import { registerDictationHandlers } from './dictation';
 import { onEndSignal } from './endSignals';
 import { describeThrown, errorLogFile, logError, logErrorSoon } from './errorLog';
 import { applyAppearanceMode, repaintWindowChrome } from './frameColors';
@@ -68,6 +69,7 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   if (!hostRunsInBackground()) (await loadInAppHost())();
   registerNativeFileHandlers();
   registerBrowserChannels();
+  registerDictationHandlers();
   registerStandIns();
   registerDaemonAdminHandlers();
   startBackgroundService(daemonPreferred(STATE_DIR), starting);

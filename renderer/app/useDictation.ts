@@ -1,29 +1,24 @@
-/** The state of the microphone, for a field that takes dictated text. */
-export interface Dictation {
-  readonly phase: 'idle' | 'listening' | 'transcribing';
-  /** The loudness of the voice, from 0 to 1. */
-  readonly level: number;
-  /** What the user should know about the last recording. */
-  readonly note?: string;
+import { useEffect, useEffectEvent, useState } from 'react';
+import { bridge } from './bridge';
+import { createDictation, type DictationState } from './sound/dictation';
+import { useStore } from './store';
+
+/** The microphone of a field that takes dictated text. */
+export interface Dictation extends DictationState {
   readonly available: boolean;
   readonly start: () => void;
   readonly stop: () => void;
   readonly toggle: () => void;
+  /** Gives up the recording. Nothing is typed. */
   readonly cancel: () => void;
 }
 
-const nothing = () => undefined;
-const NOT_THERE_YET: Dictation = {
-  phase: 'idle',
-  level: 0,
-  available: false,
-  start: nothing,
-  stop: nothing,
-  toggle: nothing,
-  cancel: nothing,
-};
-
-/** Recording is not built yet. So it is not available: no control is shown, and the command stays unanswered. */
-export function useDictation(_onText: (text: string) => void): Dictation {
-  return NOT_THERE_YET;
+/** Records while the user speaks, and gives the words of a recording once. */
+export function useDictation(onText: (text: string) => void): Dictation {
+  const [dictation] = useState(createDictation);
+  const { start, stop, toggle, cancel } = dictation;
+  const give = useEffectEvent(onText);
+  useEffect(() => dictation.giveTo((text) => give(text)), [dictation]);
+  const available = !!bridge.terminal?.dictate;
+  return { ...useStore(dictation.state), available, start, stop, toggle, cancel };
 }

@@ -1,5 +1,9 @@
 import type { VoiceState } from '@brenvik/shared-types';
+import { bridge } from '../../app/bridge';
+import { MICROPHONE_GONE, microphoneProblem } from '../../app/sound/microphoneTexts';
+import type { PcmPlayer } from '../../app/sound/pcmPlayer';
 import { createStore } from '../../app/store';
+import { openCallSound } from './callSound';
 
 /** The spoken conversation, as this window sees it. */
 export interface VoiceCall {
@@ -17,17 +21,122 @@ export interface VoiceCall {
 }
 
 /** Read single parts of it with `useStorePart`: the levels change ten times a second. */
-export const voiceCall = createStore<VoiceCall>({
-  voice: { active: false, phase: 'idle' },
-  ...{ micError: '', level: 0, speechLevel: 0 },
-  ...{ muted: false, micMuted: false, isHere: false },
-});
+export const voiceCall = createStore<VoiceCall>(
+  {
+    voice: { active: false, phase: 'idle' },
+    ...{ micError: '', level: 0, speechLevel: 0 },
+    ...{ muted: false, micMuted: false, isHere: false },
+  },
+  async () => listen(),
+);
+const change = (part: Partial<VoiceCall>) => voiceCall.set({ ...voiceCall.snapshot(), ...part });
 
+const bands = [0, 0, 0, 0];
 /** The loudness in four bands from low to high, from 0 to 1. Whoever draws them reads them for each picture. */
-export const voiceBands: readonly number[] = [0, 0, 0, 0];
+export const voiceBands: readonly number[] = bands;
+
+interface CallHere {
+  readonly end: AbortController;
+  /** Missing until the microphone is open. */
+  player?: PcmPlayer;
+}
+/** The call that this window has begun, and whose microphone and speaker it has. */
+let here: CallHere | undefined;
+/** The host is being asked for a call. */
+let asking: AbortController | undefined;
+
+function listen(): void {
+  const { assistant } = bridge;
+  assistant?.onVoiceState?.(hearState);
+  assistant?.onVoiceAudioOut?.((speech) => {
+    if (!voiceCall.snapshot().muted) here?.player?.enqueue(speech);
+  });
+  assistant?.onVoiceInterrupt?.(() => here?.player?.stop());
+  // The host would go on talking to a page that is gone.
+  addEventListener('pagehide', () => {
+    if (here) void endCall();
+  });
+}
+
+function hearState(state: VoiceState | undefined): void {
+  if (typeof state?.active !== 'boolean' || typeof state.phase !== 'string') return;
+  change({ voice: state });
+  if (!state.active) closeSound();
+}
+
+function closeSound(): void {
+  here?.end.abort();
+  here = undefined;
+  change({ isHere: false, level: 0, speechLevel: 0 });
+}
+
+async function openSound(): Promise<void> {
+  if (here) return;
+  const mine: CallHere = { end: new AbortController() };
+  here = mine;
+  change({ isHere: true, micError: '' });
+  const giveUp = (micError: string) => {
+    if (here !== mine) return;
+    change({ micError });
+    void endCall();
+  };
+  try {
+    mine.player = await openCallSound({
+      signal: mine.end.signal,
+      isMicMuted: () => voiceCall.snapshot().micMuted,
+      isSpeaking: () => voiceCall.snapshot().voice.phase === 'speaking',
+      bands,
+      onAudio: (base64) => bridge.assistant.voiceAudioIn(base64),
+      onLevel: (level) => change({ level }),
+      onSpeechLevel: (speechLevel) => change({ speechLevel }),
+      onBargeIn: () => bridge.assistant.voiceBargeIn(),
+      onProblem: (micError) => change({ micError }),
+      onGone: () => giveUp(MICROPHONE_GONE),
+    });
+  } catch (error) {
+    giveUp(microphoneProblem(error));
+  }
+}
+
+/** The microphone closes before the host is told. */
+async function endCall(): Promise<void> {
+  asking?.abort();
+  closeSound();
+  // If the host does not answer, its call has ended with it, and the state stays as it was told last.
+  hearState(await bridge.assistant.voiceStop().catch(() => undefined));
+}
+
+async function beginCall(projectPath: string): Promise<void> {
+  const mine = new AbortController();
+  asking = mine;
+  change({ micError: '' });
+  const state = await bridge.assistant.voiceStart(projectPath).catch(() => undefined);
+  if (asking === mine) asking = undefined;
+  if (!mine.signal.aborted) {
+    hearState(state);
+    if (state?.active) await openSound();
+  } else if (state?.active) {
+    // The user has given up while the host was connecting.
+    await endCall();
+  }
+}
 
 /** Begins a call, or ends the one that is there. */
-export async function toggleCall(_projectPath: string): Promise<void> {}
+export async function toggleCall(projectPath: string): Promise<void> {
+  // The first one who listens connects the store.
+  voiceCall.subscribe(() => {})();
+  const isThere = voiceCall.snapshot().voice.active || asking;
+  await (isThere ? endCall() : beginCall(projectPath));
+}
+
 /** Mutes the answer. */
-export function toggleSpeaker(): void {}
-export function toggleMicrophone(): void {}
+export function toggleSpeaker(): void {
+  const muted = !voiceCall.snapshot().muted;
+  change({ muted });
+  if (muted) here?.player?.stop();
+}
+
+export function toggleMicrophone(): void {
+  const micMuted = !voiceCall.snapshot().micMuted;
+  change({ micMuted, ...(micMuted && { level: 0 }) });
+}
