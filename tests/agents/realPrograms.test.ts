@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { AgentEvent, AgentOrder } from '../../packages/host/src/agents/agentOrder';
+import type { HostTool } from '../../packages/host/src/agents/hostTool';
 import { oneShot } from '../../packages/host/src/agents/oneShot';
 import { retell, work } from '../../packages/host/src/test/agentPlayer';
 import {
@@ -19,6 +20,11 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true, force: true }));
 
 const done = { text: 'Done.' };
+const picture = {
+  base64:
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  ...{ mimeType: 'image/png', width: 1, height: 1 },
+};
 const script = (code: string): ScriptedAnswer => ({ tools: [{ name: 'exec', input: code }] });
 
 interface Program {
@@ -30,6 +36,8 @@ interface Program {
   readonly possible: readonly string[];
   readonly command: (command: string) => ScriptedAnswer;
   readonly edits: () => readonly ScriptedAnswer[];
+  /** Its name for a tool of ours. */
+  readonly ownTool?: (name: string) => string;
 }
 const tool = (name: string, input: object): ScriptedAnswer => ({ tools: [{ name, input }] });
 const notesFile = () => join(folder, 'notes.md');
@@ -64,6 +72,7 @@ const PROGRAMS: readonly Program[] = [
   },
   {
     providerId: 'copilot',
+    ownTool: (name) => `brenvik-${name}`,
     possible: [],
     command: (command) => tool('bash', { command, description }),
     edits: () => [
@@ -73,6 +82,7 @@ const PROGRAMS: readonly Program[] = [
   },
   {
     providerId: 'gemini',
+    ownTool: (name) => `mcp_brenvik_${name}`,
     // Its usual choice asks a model which one to use.
     modelId: 'gemini-3.8-flash',
     possible: [],
@@ -111,6 +121,9 @@ function seen(value: unknown): string {
 
 describe.each(PROGRAMS)('$providerId', (program) => {
   const { providerId, path, modelId = '', possible, command, edits } = program;
+  const { ownTool = (name: string) => `mcp__brenvik__${name}` } = program;
+  /** Copilot and Qwen keep pictures from models that they do not know. */
+  const takesPictures = !['copilot', 'qwen'].includes(providerId);
   const accessTo = (url: string) =>
     path === undefined ? undefined : { url: url + path, apiKey: 'made-up-key' };
   async function answerWith(
@@ -251,6 +264,35 @@ describe.each(PROGRAMS)('$providerId', (program) => {
       ]);
     },
   );
+
+  test.each([
+    ['works in a project', { edit: true, run: 'ask', network: false }],
+    ['only writes', { read: false, edit: false, run: 'never', network: false }],
+  ] as const)('uses tools of ours without a question when it %s', async (_, may) => {
+    const rows: unknown[] = [];
+    const look: HostTool = {
+      name: 'look_at_beans',
+      description: 'Looks at the beans',
+      input: { row: { type: 'number' } },
+      required: ['row'],
+      async run({ row }) {
+        rows.push(row);
+        return { text: 'They climb.', picture };
+      },
+    };
+    const called = ownTool(look.name);
+    const call =
+      providerId === 'openai'
+        ? script(`text(await tools.${called}({row: 2}));`)
+        : tool(called, { row: 2 });
+    const asked: string[] = [];
+    const ask = async ({ detail }: { detail: string }) => asked.push(detail) < 0;
+    const { end, requests } = await answerWith([call, done], { may, ask, tools: [look] });
+    expect({ end, rows, asked }).toEqual({ end: { success: true }, rows: [2], asked: [] });
+    const told = requests.map(({ body }) => seen(body)).join('\n');
+    expect(told).toContain('They climb.');
+    if (takesPictures) expect(told).toContain(picture.base64);
+  });
 
   test('writes a text', async () => {
     const answers = [{ when: 'the beans', text: 'Water the beans' }];

@@ -105,9 +105,9 @@ export interface AgentOrder {
   readonly instructions?: string;
   /** What the agent should know from the start. The provider's own conversation keeps it. */
   readonly knowledge?: string;
-  /** Tools of ours that need no permission. Claude Code and Codex take them. */
-  readonly toolServer?: ToolServer;
-  /** Tools of ours that run in this process. */
+  /** Programs with tools of ours that need no permission. Our own loop does not use them. */
+  readonly toolServers?: readonly ToolServer[];
+  /** Tools of ours that run in this process. Every agent gets them, also one that may not read. */
   readonly tools?: readonly HostTool[];
   readonly may: AgentRights;
   readonly ask: (question: ToolQuestion) => Promise<boolean>;

@@ -8,6 +8,7 @@ import { runClaude } from './claude/runClaude';
 import { runCodex } from './codex/runCodex';
 import { CANCELLED, failed } from './failures';
 import { hideKey, withoutKey } from './hideKey';
+import { serveTools } from './hostTools/serveTools';
 import { runOwnLoop } from './ownLoop/runOwnLoop';
 
 const ADAPTERS: Readonly<Record<string, AgentAdapter>> = {
@@ -30,8 +31,12 @@ export async function* runAgent(order: AgentOrder): AgentRun {
 
   const open = new Set<string>();
   const key = hideKey(access?.apiKey);
-  const run = adapter(order);
   let end: AgentEnd;
+  // Programs reach our tools from outside.
+  const served =
+    order.tools?.length && adapter !== runOwnLoop ? await serveTools(order.tools) : undefined;
+  const toolServers = [...(order.toolServers ?? []), ...(served ? [served.server] : [])];
+  const run = adapter({ ...order, toolServers });
   try {
     for (;;) {
       const { done, value } = await run.next();
@@ -50,6 +55,7 @@ export async function* runAgent(order: AgentOrder): AgentRun {
   } finally {
     // The reader of the events may have left early.
     await run.return(CANCELLED);
+    await served?.close();
   }
   yield* key.flush();
   for (const callId of open) {

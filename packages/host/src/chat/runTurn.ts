@@ -58,7 +58,7 @@ interface Tools {
   readonly order: ReturnType<typeof createTurnOrder>;
   /** How the user has set the model, how it is reached, and what it knows from the start. */
   readonly connection: () => Promise<
-    Pick<AgentOrder, 'parameters' | 'access' | 'knowledge' | 'toolServer' | 'tools'>
+    Pick<AgentOrder, 'parameters' | 'access' | 'knowledge' | 'toolServers' | 'tools'>
   >;
   readonly emit: (turn: Turn, event: ChatTurnEvent) => void;
 }

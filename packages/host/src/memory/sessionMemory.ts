@@ -41,7 +41,7 @@ export function createSessionMemory(core: HostCore) {
     return digest.text;
   }
 
-  return async (session: Session): Promise<Pick<AgentOrder, 'knowledge' | 'toolServer'>> => {
+  return async (session: Session): Promise<Pick<AgentOrder, 'knowledge' | 'toolServers'>> => {
     try {
       if (loadSettings(stateDir).memory?.enabled === false) return {};
       const call = toolServerCall(stateDir);
@@ -53,7 +53,7 @@ export function createSessionMemory(core: HostCore) {
       };
       return {
         knowledge,
-        toolServer: call && { name: TOOL_SERVER, readingTools: READING_TOOLS, ...call, env },
+        toolServers: call && [{ name: TOOL_SERVER, readingTools: READING_TOOLS, ...call, env }],
       };
     } catch (error) {
       // The agent can work without it.

@@ -26,12 +26,12 @@ function isSameCommand(line: string, allowed: string | undefined): boolean {
 /** Answers what a program asks of us: for permissions, to write files, and to run commands. */
 export function createAcpRequests(
   order: AgentOrder,
-  { leavesCommandsToUs }: AcpProgram,
+  { leavesCommandsToUs, serverToolOf }: AcpProgram,
   client: AcpClient,
   events: AcpEvents,
   tell: (...events: readonly AgentEvent[]) => void,
 ) {
-  const { folder, may } = order;
+  const { folder, may, toolServers = [] } = order;
   const questions = createQuestions(order);
   const terminals = createAcpTerminals(order, (id, output) => tell(...events.written(id, output)));
   /** The calls that the user, or the rights of the order, have allowed as they are. */
@@ -43,6 +43,16 @@ export function createAcpRequests(
   function wasAllowed(isSame: (call: AcpCall) => boolean): boolean {
     const found = [...allowed].find((callId) => isSame(events.callOf(callId)));
     return found !== undefined && allowed.delete(found);
+  }
+
+  /** Tools of ours need no question. */
+  function isOurs(toolCall: Message): boolean {
+    const tool = serverToolOf?.(toolCall);
+    return toolServers.some(({ name, readingTools }) =>
+      may.edit
+        ? tool?.startsWith(`mcp__${name}__`)
+        : readingTools.some((reading) => tool === `mcp__${name}__${reading}`),
+    );
   }
 
   async function decidePermission(id: unknown, params: Message): Promise<void> {
@@ -59,6 +69,7 @@ export function createAcpRequests(
     const areInside = await Promise.all(paths.map((path) => isInFolder(folder, path)));
     const isSandboxed = leavesCommandsToUs === true && (await runsInSandbox());
     if (isQuestion) verdict = { allowed: false, reason: NO_QUESTIONS };
+    else if (isOurs(told)) verdict = { allowed: true };
     else if (call.kind === 'switch_mode') {
       // It asks for more rights, with the plan as its reason.
       tell(...events.say(textOf(recordOf(call.rawInput).plan) ?? ''));

@@ -47,10 +47,15 @@ const isNewWork = (event: AgentEvent) =>
 
 async function* runTurn(order: AgentOrder, program: AcpProgram, command: string): AgentRun {
   const { folder, signal, may, modelId, parameters, instructions, access } = order;
-  const { name, args, keyVariable, authMethod } = program;
+  const { name, keyVariable, authMethod, serverArguments } = program;
+  const { toolServers = [] } = order;
+  const args = [...program.args, ...(serverArguments?.(toolServers, may) ?? [])];
   const events = createAcpEvents(folder, program);
   const outbox = createOutbox();
-  const env = keyVariable && access?.apiKey ? { [keyVariable]: access.apiKey } : {};
+  const env = {
+    ...(toolServers.length > 0 && program.environmentForServers?.(folder)),
+    ...(keyVariable && access?.apiKey && { [keyVariable]: access.apiKey }),
+  };
   const running = await startProgram(
     { command, args, folder, env },
     () => requests.waiting(),
@@ -71,7 +76,12 @@ async function* runTurn(order: AgentOrder, program: AcpProgram, command: string)
 
   /** Opens the old conversation, or a new one when the program does not know it. */
   async function open(capabilities: Message): Promise<Message> {
-    const place = { cwd: folder, mcpServers: [] };
+    const told = serverArguments ? [] : toolServers;
+    const mcpServers = told.map(({ name, command, args, env }) => ({
+      ...{ name, command, args },
+      env: Object.entries(env).map(([name, value]) => ({ name, value })),
+    }));
+    const place = { cwd: folder, mcpServers };
     if (order.resume && capabilities.loadSession) {
       isRepeating = true;
       try {

@@ -37,14 +37,21 @@ function toolArguments({ may, isUnattended }: AgentOrder): readonly string[] {
   return [...reading, ...(isUnattended ? bare : ['--strict-mcp-config'])];
 }
 
-function serverArguments({ name, readingTools, ...call }: ToolServer, { edit }: AgentRights) {
-  const servers = { mcpServers: { [name]: { type: 'stdio', ...call } } };
-  const allowed = edit ? [`mcp__${name}`] : readingTools.map((tool) => `mcp__${name}__${tool}`);
-  return ['--mcp-config', JSON.stringify(servers), '--allowedTools', allowed.join(',')];
+function serverArguments(servers: readonly ToolServer[], { edit }: AgentRights): string[] {
+  if (servers.length === 0) return [];
+  const calls = servers.map(({ name, readingTools, ...call }) => [
+    name,
+    { type: 'stdio', ...call },
+  ]);
+  const allowed = servers.flatMap(({ name, readingTools }) =>
+    edit ? [`mcp__${name}`] : readingTools.map((tool) => `mcp__${name}__${tool}`),
+  );
+  const config = JSON.stringify({ mcpServers: Object.fromEntries(calls) });
+  return ['--mcp-config', config, '--allowedTools', allowed.join(',')];
 }
 
 function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
-  const { may, modelId, parameters, toolServer } = order;
+  const { may, modelId, parameters, toolServers = [] } = order;
   const instructions = [order.instructions, order.knowledge].filter(Boolean).join('\n\n');
   // A text needs nothing of what the program tells an agent.
   const system = may.read === false ? '--system-prompt' : '--append-system-prompt';
@@ -53,7 +60,7 @@ function argumentsFor(order: AgentOrder, resume: string | undefined): string[] {
     ...['--include-partial-messages', '--permission-prompt-tool', 'stdio'],
     ...toolArguments(order),
     ...(order.reads ?? []).flatMap((folder) => ['--add-dir', folder]),
-    ...(toolServer ? serverArguments(toolServer, may) : []),
+    ...serverArguments(toolServers, may),
     ...(modelId ? ['--model', modelId] : []),
     ...(parameters.effort ? ['--effort', String(parameters.effort)] : []),
     ...(instructions ? [system, instructions] : []),

@@ -94,7 +94,7 @@ async function* runTurn(
   order: AgentOrder,
   resume: string | undefined,
 ): AsyncGenerator<AgentEvent, AgentEnd | typeof UNKNOWN_SESSION, void> {
-  const { folder, signal, access, may, modelId, parameters, toolServer } = order;
+  const { folder, signal, access, may, modelId, parameters, toolServers = [] } = order;
   const instructions =
     [order.instructions, order.knowledge].filter(Boolean).join('\n\n') || undefined;
   const events = createCodexEvents(folder);
@@ -108,7 +108,7 @@ async function* runTurn(
         ...['-c', 'tools.update_plan.enabled=true', '-c', 'model_reasoning_summary="auto"'],
         ...(order.isUnattended ? await unattendedArguments(may) : []),
         ...(access ? providerArguments(access) : []),
-        ...(toolServer ? serverArguments(toolServer, may) : []),
+        ...toolServers.flatMap((server) => serverArguments(server, may)),
       ],
       folder,
       env: access ? { [KEY_VARIABLE]: access.apiKey ?? 'none' } : {},

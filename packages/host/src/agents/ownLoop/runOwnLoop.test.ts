@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
 import { retell, work } from '../../test/agentPlayer';
 import { type ScriptedAnswer, startScriptedModel } from '../../test/scriptedModel.mjs';
 import type { AgentEvent, AgentOrder } from '../agentOrder';
+import type { HostTool } from '../hostTool';
 import { oneShot } from '../oneShot';
 
 /** With keys that a command in the sandbox must not find. */
@@ -109,6 +110,28 @@ test('thoughts before a call go back with its result, in the form of their serve
     { reasoning_details: [{ ...written, text: 'I look.', signature: 'c2ln' }, sealed, sealed] },
   ]);
 });
+
+test.each([true, false])(
+  'a model that only writes has tools of ours, and sees their pictures if it can (%s)',
+  async (canSee) => {
+    const picture = { base64: 'AAAA', mimeType: 'image/png', width: 1, height: 1 };
+    const look: HostTool = {
+      ...{ name: 'look', description: 'Looks', input: { at: { type: 'string' } } },
+      run: async ({ at }) => ({ text: `There are ${at}.`, picture }),
+    };
+    const blind = { status: 400, error: { message: 'This model only takes text.' } };
+    const script = [call('look', { at: 'beans' }), ...(canSee ? [] : [blind]), done];
+    const may = { read: false, edit: false, run: 'never', network: false } as const;
+    const { end, steps, requests } = await answerWith(script, { tools: [look], may });
+    expect([end, steps]).toEqual([
+      { success: true },
+      ['look {"at":"beans"}', 'ended There are beans.', 'says Done.'],
+    ]);
+    const { messages, tools } = requests.at(-1)?.body ?? {};
+    expect(tools).toMatchObject([{ function: { name: 'look' } }]);
+    expect(JSON.stringify(messages).includes('data:image/png;base64,AAAA')).toBe(canSee);
+  },
+);
 
 test('a refused command does not run, and the model hears so', async () => {
   const ask = async () => false;

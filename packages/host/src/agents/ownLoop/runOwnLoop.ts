@@ -3,10 +3,11 @@ import type { HistoryMessage } from '@brenvik/shared-types';
 import type { AgentEvent, AgentFailure, AgentOrder, AgentRun } from '../agentOrder';
 import { CANCELLED, failed } from '../failures';
 import { endProcessesOf, newRun } from '../program/runProcesses';
-import { picturesOf } from '../prompt';
+import { type Picture, picturesOf } from '../prompt';
 import { createReplyText } from '../replyText';
 import { type Completion, complete, type ToolCall } from './complete';
 import { createSuggestionReader, selectedFiles, systemTextWithoutTools } from './suggestions';
+import type { ToolOutcome } from './tool';
 import { runTool, toolsFor } from './tools';
 
 const MOST_STEPS = 150;
@@ -14,7 +15,7 @@ const MOST_STEPS = 150;
 const MOST_TRIES = 3;
 
 function systemText({ folder, may, instructions, knowledge }: AgentOrder): string {
-  if (may.read === false) return instructions ?? '';
+  if (may.read === false) return [instructions, knowledge].filter(Boolean).join('\n\n');
   const rights = may.edit
     ? 'Change files with Edit and Write. Read a file before you change it.'
     : 'You can read files here, but not change them.';
@@ -22,22 +23,25 @@ function systemText({ folder, may, instructions, knowledge }: AgentOrder): strin
   return [base, instructions, knowledge].filter(Boolean).join('\n\n');
 }
 
+const imageOf = ({ mimeType, base64 }: Picture) => ({
+  type: 'image_url',
+  image_url: { url: `data:${mimeType};base64,${base64}` },
+});
+
 async function messageOf(message: HistoryMessage): Promise<object> {
   const { role, content } = message;
   const pictures = await picturesOf([message]);
   if (pictures.length === 0) return { role, content };
-  const images = pictures.map(({ mimeType, base64 }) => ({
-    type: 'image_url',
-    image_url: { url: `data:${mimeType};base64,${base64}` },
-  }));
-  return { role, content: [...images, { type: 'text', text: content }] };
+  return { role, content: [...pictures.map(imageOf), { type: 'text', text: content }] };
 }
 
 /** What a tool works on, as the user sees it. */
 function detailOf(argumentText: string): string {
   try {
-    const { command, pattern, path } = JSON.parse(argumentText);
-    return String(command ?? pattern ?? path ?? '');
+    const { command, pattern, path, ...others } = JSON.parse(argumentText);
+    const told = command ?? pattern ?? path;
+    if (told !== undefined || Object.keys(others).length === 0) return String(told ?? '');
+    return argumentText.slice(0, 400);
   } catch {
     return argumentText.slice(0, 400);
   }
@@ -54,17 +58,20 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
   const reply = createReplyText();
   const conversation: object[] = await Promise.all(order.messages.map(messageOf));
   let system = systemText(order);
-  let tools = toolsFor(may);
+  let tools = toolsFor(order);
   let toolOrder = order;
   let suggestions: ReturnType<typeof createSuggestionReader> | undefined;
+  /** The messages with pictures from tools. */
+  const shown = new Set<object>();
 
   /** The model can still talk about the project, and suggest changes. */
   async function* goOnWithoutTools(): AsyncGenerator<AgentEvent, void, void> {
+    tools = [];
+    if (may.read === false) return;
     const known = await selectedFiles(order);
     system = systemTextWithoutTools(order, known);
-    tools = [];
     // Some models call tools that they were not offered.
-    toolOrder = { ...order, may: { edit: false, run: 'never', network: false } };
+    toolOrder = { ...order, tools: [], may: { edit: false, run: 'never', network: false } };
     if (may.edit) suggestions = createSuggestionReader(known);
     yield { kind: 'suggested', changes: [] };
   }
@@ -72,8 +79,24 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
   /** Pictures count by their size on the screen, so with one of them the length says nothing. */
   function promptCharsOf(): { readonly promptChars?: number } {
     const hasPictures = order.messages.some(({ attachments }) => attachments?.length);
-    if (hasPictures) return {};
+    if (hasPictures || shown.size > 0) return {};
     return { promptChars: system.length + JSON.stringify([conversation, tools]).length };
+  }
+
+  /** The interface takes pictures only from the user. */
+  function show(pictures: readonly Picture[]): void {
+    if (pictures.length === 0) return;
+    const text = 'The pictures that the tools made:';
+    const message = { role: 'user', content: [{ type: 'text', text }, ...pictures.map(imageOf)] };
+    shown.add(message);
+    conversation.push(message);
+  }
+  function forgetPictures(): void {
+    const content = 'The tools made pictures, but you cannot see them.';
+    for (const message of shown) {
+      conversation[conversation.indexOf(message)] = { role: 'user', content };
+    }
+    shown.clear();
   }
 
   async function* ask(): AsyncGenerator<AgentEvent, Completion | AgentFailure, void> {
@@ -112,6 +135,11 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
           yield* goOnWithoutTools();
           break;
         }
+        if (shown.size > 0 && !hasText && value.errorKind === 'unknown') {
+          // Models that cannot see refuse the whole conversation, each server in words of its own.
+          forgetPictures();
+          break;
+        }
         if (value.errorKind !== 'network' || !hasText || tries >= MOST_TRIES) return value;
         reply.breakOff();
         break;
@@ -119,8 +147,8 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
     }
   }
 
-  async function* use(call: ToolCall): AsyncGenerator<AgentEvent, object, void> {
-    const { id, name } = call;
+  async function* use(call: ToolCall): AsyncGenerator<AgentEvent, ToolOutcome, void> {
+    const { name } = call;
     // Ids of different answers can be the same.
     const callId = randomUUID();
     const detail = detailOf(call.arguments);
@@ -135,7 +163,7 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
       const { text: result, edit, isError } = value;
       if (edit) yield { kind: 'activity', phase: 'tool-update', callId, edit };
       yield { kind: 'activity', phase: 'tool-end', callId, result, ...(isError && { isError }) };
-      return { role: 'tool', tool_call_id: id, content: result };
+      return value;
     }
   }
 
@@ -168,10 +196,14 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
         function: { name, arguments: given },
       }));
       conversation.push({ role: 'assistant', content: text, ...thoughts, tool_calls: made });
+      const pictures: Picture[] = [];
       for (const call of calls) {
         if (signal.aborted) return CANCELLED;
-        conversation.push(yield* use(call));
+        const { text: content, picture } = yield* use(call);
+        conversation.push({ role: 'tool', tool_call_id: call.id, content });
+        if (picture) pictures.push(picture);
       }
+      show(pictures);
     }
     return failed('unknown', `The agent did not finish within ${MOST_STEPS} steps.`);
   } finally {

@@ -1,4 +1,5 @@
 import type { TraceEdit } from '@brenvik/shared-types';
+import type { Picture } from '../../desktopServices';
 import type { AgentOrder, AgentRights } from '../agentOrder';
 import type { Message } from '../program/startProgram';
 
@@ -8,6 +9,7 @@ export const MOST_CHARS = 40_000;
 export interface ToolOutcome {
   /** What the model reads. */
   readonly text: string;
+  readonly picture?: Picture;
   readonly isError?: true;
   readonly edit?: TraceEdit;
 }
