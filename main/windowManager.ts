@@ -38,8 +38,17 @@ export function getFocusedOrFirstWindow(): ShellWindow | undefined {
   return open.find((window) => window.isFocused) ?? open[0];
 }
 
+type Broadcast = (channel: string, args: readonly unknown[]) => void;
+const broadcasts = new Set<Broadcast>();
+/** Hears what all windows are told, once. */
+export const onBroadcast = (hear: Broadcast): Stop => {
+  broadcasts.add(hear);
+  return () => broadcasts.delete(hear);
+};
+
 export function broadcastToRenderers<C extends keyof Events>(channel: C, ...args: Events[C]): void {
   for (const window of getAllWindows()) window.send(channel, ...args);
+  for (const hear of broadcasts) hear(channel, args);
 }
 
 export function sendToPage<C extends keyof Events>(

@@ -42,7 +42,7 @@ export function createProvider() {
   }
 
   function hear(message: Fields): void {
-    const { type, id, channel, args, result, error } = message;
+    const { type, id, channel, args, result, error, to } = message;
     if (type === 'response' && typeof id === 'number') {
       const asked = waiting.get(id);
       waiting.delete(id);
@@ -50,7 +50,8 @@ export function createProvider() {
       if (asked) tell(asked.device, { id: asked.id, type, ...answer });
     } else if (type === 'event' && typeof channel === 'string') {
       for (const [device, caller] of devices) {
-        if (!refusalOf(caller, channel)) tell(device, { type, channel, args });
+        const isMeant = to === undefined || caller.clientId === `remote:${to}`;
+        if (isMeant && !refusalOf(caller, channel)) tell(device, { type, channel, args });
       }
     } else if (type === 'state-sync') {
       lastState = message;

@@ -202,6 +202,8 @@ export interface System {
     clicked: () => void,
   ): Promise<void>;
   beep(): void;
+  /** The computer does not go to sleep by itself until the answered function is called. */
+  stayAwake(reason: string): Off;
   workAreas(): Promise<readonly Bounds[]>;
   appearance(): Appearance;
   onAppearance(listener: (appearance: Appearance) => void): Off;

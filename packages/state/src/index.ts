@@ -3,6 +3,7 @@ export * from './database';
 export * from './fileLock';
 export * from './fullState';
 export * from './globalState';
+export * from './hostIdentity';
 export * from './projectContext';
 export * from './projectIds';
 export * from './projectState';

@@ -60,7 +60,10 @@ type Handler = (request: AccountRequest, parameter: string) => unknown;
 /**
  * The routes of the account service by method and path. A path that ends in "/*" passes its last part to the handler.
  */
-export function accountRoutes(store: AccountStore): Readonly<Record<string, Handler>> {
+export function accountRoutes(
+  store: AccountStore,
+  mostAccounts = Number.POSITIVE_INFINITY,
+): Readonly<Record<string, Handler>> {
   const wrongPasswords = createLimit(WRONG_PASSWORDS, WRONG_PASSWORDS_MS);
   const exports = createLimit(EXPORTS_AN_HOUR, HOUR_MS);
   const handoffs = new Map<string, { readonly userId: string; readonly until: number }>();
@@ -116,6 +119,9 @@ export function accountRoutes(store: AccountStore): Readonly<Record<string, Hand
     if (!EMAIL.test(email)) throw new Refusal(400, 'That is not an e-mail address.');
     const password = text(body, 'password', { min: 8 });
     const name = typeof body.name === 'string' ? body.name.trim().slice(0, 200) : '';
+    if (store.countUsers() >= mostAccounts) {
+      throw new Refusal(403, 'This server takes no new accounts.');
+    }
     const hash = await withPassword(() => hashPassword(password));
     const user = store.addUser(email, name || null, hash);
     if (!user) throw new Refusal(409, 'This e-mail has an account already. Sign in instead.');

@@ -15,6 +15,10 @@ export interface AccountServiceOptions {
   readonly folder: string;
   /** When it is missing, the system chooses a port. */
   readonly port?: number;
+  /** The name under which a server in front of this one is known: "brenvik.example:8443". */
+  readonly publicHost?: string;
+  /** How many accounts there may be. */
+  readonly mostAccounts?: number;
   /** For tests: receives every request first and may answer it instead of the service. */
   readonly intercept?: (
     request: AccountRequest,
@@ -22,6 +26,8 @@ export interface AccountServiceOptions {
 }
 export interface AccountService {
   readonly address: string;
+  /** Answers requests that another server has received. */
+  readonly respond: (incoming: IncomingMessage, response: ServerResponse) => void;
   readonly stop: () => Promise<void>;
 }
 
@@ -51,14 +57,26 @@ async function readBody(request: IncomingMessage): Promise<AccountRequest['body'
   throw new Refusal(400, 'The request is not a JSON record.');
 }
 
-/** Answers the requests of the account service. `mayAsk` decides by the name under which this server was called. */
-export function createAccountAnswers(
-  folder: string,
-  mayAsk: (host: string) => boolean,
-  intercept?: AccountServiceOptions['intercept'],
-) {
+/** Requests that stop half-way are ended. */
+export const REQUEST_LIMITS = {
+  headersTimeout: 5000,
+  requestTimeout: 10_000,
+  connectionsCheckingInterval: 2000,
+} as const;
+
+/**
+ * The account service of this computer, for an app without an account service elsewhere. It listens on the loopback
+ * interface only.
+ */
+export async function startAccountService({
+  folder,
+  port = 0,
+  publicHost,
+  mostAccounts,
+  intercept,
+}: AccountServiceOptions): Promise<AccountService> {
   const store = openAccountStore(folder);
-  const routes = accountRoutes(store);
+  const routes = accountRoutes(store, mostAccounts);
   let second = 0;
   let requests = 0;
 
@@ -74,7 +92,8 @@ export function createAccountAnswers(
   async function answer(incoming: IncomingMessage): Promise<AccountAnswer> {
     refuseFlood();
     // When a foreign domain name is made to point to this computer, this header still contains that name.
-    if (!mayAsk(incoming.headers.host ?? '')) {
+    const { host = '' } = incoming.headers;
+    if (host !== publicHost && !/^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host)) {
       throw new Refusal(403, 'This service answers this computer alone.');
     }
     const method = incoming.method ?? '';
@@ -107,27 +126,6 @@ export function createAccountAnswers(
     response.writeHead(status, { 'content-type': 'application/json', 'cache-control': 'no-store' });
     response.end(typeof body === 'string' ? body : JSON.stringify(body ?? {}));
   }
-  return { respond, close: () => store.close() };
-}
-
-/** Requests that stop half-way are ended. */
-export const REQUEST_LIMITS = {
-  headersTimeout: 5000,
-  requestTimeout: 10_000,
-  connectionsCheckingInterval: 2000,
-} as const;
-
-/**
- * The account service of this computer, for an app without an account service elsewhere. It listens on the loopback
- * interface only.
- */
-export async function startAccountService({
-  folder,
-  port = 0,
-  intercept,
-}: AccountServiceOptions): Promise<AccountService> {
-  const isThisComputer = (host: string) => /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host);
-  const { respond, close } = createAccountAnswers(folder, isThisComputer, intercept);
   const server = createServer(
     REQUEST_LIMITS,
     (incoming, response) => void respond(incoming, response),
@@ -137,15 +135,16 @@ export async function startAccountService({
   try {
     await once(server, 'listening');
   } catch (error) {
-    close();
+    store.close();
     throw error;
   }
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    respond: (incoming, response) => void respond(incoming, response),
     async stop() {
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
-      close();
+      store.close();
     },
   };
 }

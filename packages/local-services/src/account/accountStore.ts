@@ -111,6 +111,7 @@ export function openAccountStore(folder: string) {
       );
       return added > 0 ? user : undefined;
     },
+    countUsers: () => one<{ count: number }>('SELECT count(*) AS count FROM users')?.count ?? 0,
     userById: (id: string) => one<User>('SELECT * FROM users WHERE id = ?', id),
     userByEmail: (email: string) => one<User>('SELECT * FROM users WHERE email = ?', email),
     removeUser: (id: string) => run('DELETE FROM users WHERE id = ?', id),

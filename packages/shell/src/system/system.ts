@@ -7,6 +7,7 @@ import { imageOf, readClipboardPng, readClipboardText, writeClipboardText } from
 import { askQuestion, pickFiles } from './dialogs';
 import { openTarget, revealFile } from './open';
 import { pickInPage } from './pageFileDialog';
+import { stayAwake } from './stayAwake';
 import { moveToTrash } from './trash';
 
 export interface SystemOptions {
@@ -81,6 +82,7 @@ export function createSystem(options: SystemOptions): WatchedSystem {
       if (refused) throw refused;
     },
     beep: () => void serve('beep').catch(() => undefined),
+    stayAwake,
     workAreas,
     appearance: () => appearance,
     onAppearance(listener): Off {
