@@ -37,6 +37,7 @@ import { registerStandardActions } from './menu/standardActions';
 import { openExternal } from './openExternal';
 import { maybePromptPtyLimitRaise } from './ptyLimit';
 import { isQuitting, quitReleases, requestQuit } from './quit';
+import { registerRemoteChannels } from './remote/registerRemoteChannels';
 import { registerStandIns } from './standIns';
 import { startLogAnew } from './startLogAnew';
 import { STATE_DIR } from './stateDir';
@@ -65,6 +66,7 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   registerShellChannels();
   registerStateChannels();
   registerRemoteRequests();
+  registerRemoteChannels(starting);
   registerAccountChannels();
   if (!hostRunsInBackground()) (await loadInAppHost())();
   registerNativeFileHandlers();
@@ -72,7 +74,7 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   registerDictationHandlers();
   registerStandIns();
   registerDaemonAdminHandlers();
-  startBackgroundService(daemonPreferred(STATE_DIR), starting);
+  startBackgroundService(daemonPreferred(STATE_DIR));
   registerSystemMetricsHandlers();
   registerContextMenu();
   listenToAnswers();

@@ -20,7 +20,7 @@ import { applyAppearanceMode, repaintWindowChrome } from '../frameColors';
 import { hostHandle } from '../host';
 import { noteOpenProjects } from '../openProjects';
 import { handleSync } from '../pageChannels';
-import { refreshStateSync } from '../standIns';
+import { refreshStateSync } from '../remote/providerRelay';
 import { STATE_DIR } from '../stateDir';
 import { broadcastToRenderers } from '../windowManager';
 import { boundsRecord } from '../windows';

@@ -5,7 +5,7 @@ import { desktopServices } from '../desktopServices';
 import { hostRouter, runHostInApp, windowContext } from '../host';
 import { focusedCapabilities } from '../menu/menuState';
 import { handle, isHandled, isListenedOn, listen, removeHandler } from '../pageChannels';
-import { relayIfRemoteOn } from '../standIns';
+import { relayIfRemoteOn } from '../remote/remoteAccess';
 import { appVersion } from '../version';
 import { getTrackedWindows, onCompanionTracked, onWindowTracked } from '../windowManager';
 import { daemonManager } from './daemonManager';

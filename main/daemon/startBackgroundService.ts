@@ -1,8 +1,6 @@
-import type { Shell } from '@brenvik/shell/contract';
 import { IS_DEV_PROFILE } from '../environment';
 import { hostRunsInBackground } from '../host';
 import { isQuitting } from '../quit';
-import { restoreRemoteFromDaemon } from '../standIns';
 import { daemonManager } from './daemonManager';
 import { daemonUpgrade } from './daemonUpgrade';
 import { hostClient } from './hostClient';
@@ -14,16 +12,16 @@ const REVIVE_MAX_MS = 5_000;
 const SHORT_LIFE_MS = 30_000;
 
 /** Does not wait for the service, which may take seconds to start: the first window comes first. */
-export function startBackgroundService(isWanted: boolean, shell: Promise<Shell>): void {
+export function startBackgroundService(isWanted: boolean): void {
   if (isWanted) {
-    void start(shell);
+    void start();
     return;
   }
   console.log('[daemon] disabled via settings; terminals will run in-process and die with Brenvik');
   if (!IS_DEV_PROFILE()) setImmediate(() => void turnOff());
 }
 
-async function start(shell: Promise<Shell>): Promise<void> {
+async function start(): Promise<void> {
   try {
     if (!(await daemonManager.start())) await fallBack();
   } catch (error) {
@@ -37,12 +35,7 @@ async function start(shell: Promise<Shell>): Promise<void> {
     });
     hostClient.start();
     void keepRunning();
-    const isConnected = hostClient.waitForConnect();
     daemonUpgrade.keepDaemonCurrent();
-    if (await isConnected) {
-      await shell;
-      restoreRemoteFromDaemon();
-    }
   } catch (error) {
     console.warn('[daemon] host client failed to start:', error);
   }

@@ -149,9 +149,7 @@ export async function openWebApp(): Promise<Result> {
   const isCode = typeof body.code === 'string' && HANDOFF_CODE.test(body.code);
   const { id: hostId } = hostIdentity(STATE_DIR);
   // A fragment is never sent to a server.
-  const fragment = isCode
-    ? `#${new URLSearchParams({ handoff: String(body.code), hostId })}`
-    : '';
+  const fragment = isCode ? `#${new URLSearchParams({ handoff: String(body.code), hostId })}` : '';
   await openExternal(address + fragment);
   return done;
 }

@@ -1,3 +1,4 @@
+import { normalizePortAccess } from '@brenvik/remote-tunnel/portAccess';
 import { done, failure, fieldsOf, type RemoteSession } from '@brenvik/shared-types';
 import { daemonManager } from '../daemon/daemonManager';
 import { hostHandle } from '../host';
@@ -5,7 +6,6 @@ import { controlCloudHost, forgetHost, listAccountHosts, openWebApp } from './ac
 import { setKeepAwake } from './keepAwake';
 import { changeTerms, followAccount, remoteState, shutDownRemote, turnOn } from './remoteAccess';
 import { watchSleep } from './wakeNotice';
-import { normalizePortAccess } from '@brenvik/remote-tunnel/portAccess';
 
 const DISCONNECT_MS = 5_000;
 const NOT_RUNNING = failure('Remote control is not running');
@@ -25,7 +25,7 @@ async function connectedDevices() {
   }
 }
 
-export function registerRemoteChannels(): void {
+export function registerRemoteChannels(shell: Promise<unknown>): void {
   hostHandle('remote:enable', (_event, options) =>
     remoteState().isOn ? { ...done, alreadyEnabled: true as const } : turnOn(options),
   );
@@ -84,6 +84,6 @@ export function registerRemoteChannels(): void {
   hostHandle('remote:cloudHost', (_event, action) => controlCloudHost(action));
   hostHandle('remote:forgetHost', (_event, hostId) => forgetHost(hostId));
   hostHandle('remote:openWebApp', () => openWebApp());
-  followAccount();
+  followAccount(shell);
   watchSleep();
 }

@@ -210,14 +210,15 @@ async function endForAccount(reason: string): Promise<void> {
 }
 
 /** Brings remote access back after a restart of the app or of the background service. */
-export function restoreRemote(): Promise<void> {
-  return restoreInTurn(restore).catch((error) => warn('restore failed', error));
+function restoreRemote(): void {
+  restoreInTurn(restore).catch((error) => warn('restore failed', error));
 }
 
 async function restore(): Promise<void> {
   if (!hostClient.isConnected()) return;
   const info = (await hostClient.invoke('tunnel.status').catch(() => undefined)) as
-    TunnelStatusInfo | undefined;
+    | TunnelStatusInfo
+    | undefined;
   if (!info) return;
   const isHeld = ['running', 'starting', 'reconnecting'].includes(info.status);
   await (isHeld ? adopt(info) : startKept());
@@ -267,7 +268,8 @@ function refusalOf(intent: RemoteIntent | undefined): string | undefined {
       ? "an older build's choice does not say which account the running tunnel is for"
       : 'it was switched off; the daemon had not heard yet';
   }
-  if (!getAuthToken()) return authTokenLocked() ? UNREADABLE : 'signed out while the app was closed';
+  if (!getAuthToken())
+    return authTokenLocked() ? UNREADABLE : 'signed out while the app was closed';
   return intentOfAnother(intent) ? 'another account switched it on' : undefined;
 }
 
@@ -299,7 +301,8 @@ async function accountTurned(isConfirmed: boolean): Promise<void> {
   }
 }
 
-export function followAccount(): void {
+/** What needs the desktop waits for `shell`. */
+export function followAccount(shell: Promise<unknown>): void {
   onSignedOut(() => void endForAccount('signed out'));
   onAccountChanged(() => void endForAccount('another account signed in'));
   onAccountConfirmed((isConfirmed) => {
@@ -309,7 +312,8 @@ export function followAccount(): void {
   });
   hostClient.on('connect', () => {
     if (isStopOwed && !isOn) void stopServiceTunnel();
-    void restoreRemote();
+    // Without a desktop, the app ends.
+    shell.then(restoreRemote, () => undefined);
   });
 }
 

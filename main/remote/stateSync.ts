@@ -39,14 +39,22 @@ function openProjects() {
 }
 
 function tabsOf(path: string) {
-  const { terminalPanes, editorTabs = [], activeTab, currentView } =
-    loadProjectFields(STATE_DIR, path) ?? {};
+  const {
+    terminalPanes,
+    editorTabs = [],
+    activeTab,
+    currentView,
+  } = loadProjectFields(STATE_DIR, path) ?? {};
   const terminals = (terminalPanes?.terminals ?? []).map(({ id, name }) => ({
     id,
     name: name || id,
   }));
   const activeTerminalId = terminalPanes?.activeTerminalId ?? null;
-  const tabs = editorTabs.map(({ id, filePath, dirty }) => ({ id, filePath, dirty: dirty === true }));
+  const tabs = editorTabs.map(({ id, filePath, dirty }) => ({
+    id,
+    filePath,
+    dirty: dirty === true,
+  }));
   return {
     projectsTerminals: { [path]: { terminals, activeTerminalId } },
     projectsTabs: { [path]: { tabs, activeFilePath: activeTab ?? null } },

@@ -1,10 +1,10 @@
+import type { TunnelOrder } from '@brenvik/remote-protocol';
 import {
+  messageOf,
   type PortAccessPolicy,
   type RemoteVisibility,
-  messageOf,
   type TunnelStatusInfo,
 } from '@brenvik/shared-types';
-import type { TunnelOrder } from '@brenvik/remote-protocol';
 import { apiUrl } from '../account/serviceAddress';
 import { daemonManager } from '../daemon/daemonManager';
 import { hostClient } from '../daemon/hostClient';

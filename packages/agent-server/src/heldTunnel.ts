@@ -54,6 +54,11 @@ export function createHeldTunnel(onStatus: (info: TunnelStatusInfo) => void) {
         return tunnel.status;
       }),
     stop: () => inTurn(end),
+    /** Only the owner can come in from now on, and no port is open. */
+    async endSharing(): Promise<void> {
+      await held?.setVisibility('private');
+      await held?.setPortAccess(undefined);
+    },
     status: () => held?.status ?? NONE,
     setVisibility: async (visibility: unknown) => heldOne().setVisibility(visibility),
     setPortAccess: async (policy: unknown) => heldOne().setPortAccess(policy),

@@ -18,6 +18,8 @@ export interface ServiceOptions {
   readonly onShutdown: () => void;
 }
 
+const APP_GONE_MS = 30_000;
+
 const text = (value: unknown, name: string): string => {
   if (typeof value !== 'string' || !value) throw new Error(`${name} must be a text.`);
   return value;
@@ -69,6 +71,14 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
   });
   const control = createControlChannel(tableFor);
 
+  // Nobody is left who could end what is shared. An app that comes back shares it again.
+  const unwatched = setInterval(() => {
+    const isAlone = Date.now() - control.seenAt() > APP_GONE_MS;
+    if (isAlone && !hasEndedSharing) void tunnel.endSharing();
+    hasEndedSharing = isAlone;
+  }, APP_GONE_MS / 2);
+  let hasEndedSharing = false;
+
   const doors = await openDoors({
     firstPort,
     token,
@@ -91,6 +101,7 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
   const unannounce = announce(stateDir, { token, port: doors.port });
 
   async function stop(): Promise<void> {
+    clearInterval(unwatched);
     await tunnel.stop();
     await host.stop();
     watchers.stopEach();

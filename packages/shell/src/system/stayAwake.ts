@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 
 /** Windows: the system required state holds as long as the process that has asked for it. */
 const WINDOWS_SCRIPT =
-  "Add-Type -Name Power -Namespace Win -MemberDefinition '[DllImport(\"kernel32.dll\")] public static extern uint SetThreadExecutionState(uint state);'; [Win.Power]::SetThreadExecutionState(2147483649); Start-Sleep -Seconds 2147483";
+  'Add-Type -Name Power -Namespace Win -MemberDefinition \'[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint state);\'; [Win.Power]::SetThreadExecutionState(2147483649); Start-Sleep -Seconds 2147483';
 
 function commandFor(platform: string, reason: string): readonly [string, readonly string[]] {
   if (platform === 'darwin') return ['caffeinate', ['-i', '-w', String(process.pid)]];
