@@ -1,10 +1,10 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { BrowserCheck } from '@brenvik/host';
+import { isLocalUrl } from '@brenvik/host/browser/isLocalUrl';
 import type { BrowserReply } from '@brenvik/shared-types';
 import { clickText, typeInto } from './actOnPage';
 import { openPage } from './browserView';
 import { originOf } from './fences';
-import { isLocalUrl } from './isLocalUrl';
 import { showsText } from './pageScripts';
 import { PageTimeout, runInPage } from './runInPage';
 import { sitePage } from './sitePage';

@@ -1,3 +1,4 @@
+import { isLocalUrl } from '@brenvik/host/browser/isLocalUrl';
 import type { BrowserReply, BrowserState, Rectangle } from '@brenvik/shared-types';
 import { messageOf } from '@brenvik/shared-types';
 import type { ShellWindow, Site } from '@brenvik/shell/contract';
@@ -20,7 +21,6 @@ import {
   userJustActed,
   watchPage,
 } from './fences';
-import { isLocalUrl } from './isLocalUrl';
 import { clearLogs, logConsole, logRequest } from './siteLogs';
 import { isWebAddress, toUrl } from './toUrl';
 

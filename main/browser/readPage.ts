@@ -1,4 +1,4 @@
-import { untrustedMarks } from '@brenvik/host';
+import { untrustedMarks } from '@brenvik/host/untrustedMarks';
 import type { BrowserReply } from '@brenvik/shared-types';
 import { scrub } from '@brenvik/shared-types/scrub';
 import { readPart } from './pageScripts';

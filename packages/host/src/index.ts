@@ -4,4 +4,3 @@ export * from './hostRuntime';
 export { listRunningProjects, type RunningProject } from './runner/startProjectRunner';
 export * from './startHost';
 export * from './terminal/hostTerminals';
-export { untrustedMarks } from './untrustedMarks';

@@ -3,6 +3,7 @@ import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { AgentAdapter } from '../agents/agentOrder';
 import type { HostTool } from '../agents/hostTool';
 import { runAgent } from '../agents/runAgent';
+import { assistantBrowserTools } from '../browser/assistantBrowserTools';
 import type { HostCore } from '../hostCore';
 import { actingTools } from './actingTools';
 import { createWindowAsker } from './askWindow';
@@ -41,6 +42,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     ...lookingTools(core, { feed, names, givenFiles }, servers, inFront),
     ...actingTools(core, window, names, givenFiles, inFront),
     settingTool(core),
+    ...assistantBrowserTools(core),
   ];
   // What the user and the assistant have noted.
   const knowledge: readonly Knowledge[] = [];

@@ -4,6 +4,7 @@
 //   run npm test      runs the rest of the line as a command, which asks the user first
 //   ask               runs a harmless command; "ask 3" runs three of them
 //   look              lists, searches and reads, and changes nothing
+//   use open_page {"address": "/beds"}   uses any tool by its name
 //   think             thinks first
 //   plan              writes a plan (in plan mode always)
 //   long              writes a long text with all that Markdown has
@@ -31,6 +32,7 @@ const HELP = `I am the scripted model, and do what you name. Put these together 
 - \`edit notes.md\` changes a file, or makes it
 - \`run npm test\` runs a command, and \`ask\` a harmless one
 - \`look\` reads around, \`think\` thinks first
+- \`use open_page {"address": "/beds"}\` uses any tool by its name
 - \`plan\` makes a plan, \`long\` writes a long text
 - \`fail\`, \`fail signed out\`, \`fail limit\`, \`fail connection\`
 - \`slow\`, \`fast\`, \`hang\``;
@@ -122,6 +124,8 @@ function stepsFor(request) {
       },
     );
   }
+  for (const [, tool, input = '{}'] of request.matchAll(/\buse (\w+) ?(\{.*?\})?/g))
+    steps.push(() => [call(tool, JSON.parse(input))]);
   const [, command] = /\brun ([^,\n]+)/.exec(request) ?? [];
   if (command) steps.push(() => [call('Bash', { command })]);
   const [asks, count = '1'] = /\bask\b ?(\d)?/.exec(request) ?? [];
