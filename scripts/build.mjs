@@ -13,6 +13,7 @@ import { fileURLToPath } from 'node:url';
 import { alone, mustRun, root } from './run.mjs';
 
 const stampFile = join(root, 'dist', 'built.json');
+const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
 /** The models of the 3D office are made by program, and lie beside the pages. */
 const MODELS = ['hq-people', 'hq-furniture'];
 const SKIPPED = new Set(['node_modules', 'dist', '.types', 'README.md', ...MODELS]);
@@ -160,6 +161,18 @@ async function buildDesktop() {
       target: 'chrome130',
       format: 'iife',
       sourcemap: false,
+    }),
+    // What the gateway adds to the page for ordinary browsers.
+    esbuild.build({
+      ...common,
+      entryPoints: { webClient: 'main/web/webClient.ts' },
+      outdir: 'dist/main',
+      platform: 'browser',
+      target: ['chrome120', 'firefox120', 'safari17'],
+      format: 'iife',
+      minify: true,
+      sourcemap: false,
+      define: { __VERSION__: JSON.stringify(version) },
     }),
   ]);
 }

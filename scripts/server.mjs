@@ -9,7 +9,10 @@ try {
   await together(compileNativeModules(), build());
   const { tsImport } = await import('tsx/esm/api');
   const server = await tsImport('../packages/local-services/src/server.ts', import.meta.url);
-  await server.runServer(process.argv.slice(2), join(root, 'dist/renderer'));
+  await server.runServer(process.argv.slice(2), {
+    folder: join(root, 'dist/renderer'),
+    client: join(root, 'dist/main/webClient.js'),
+  });
 } catch (error) {
   console.error(error.message);
   process.exit(1);

@@ -3,6 +3,7 @@ import { parseArgs } from 'node:util';
 import { messageOf } from '@brenvik/shared-types';
 import { startAccountService } from './account/accountService';
 import { startGateway } from './gateway/gateway';
+import type { WebPages } from './gateway/pages';
 
 /**
  * A server of one's own: accounts, the gateway to one's computers with the web client, and updates, at one address.
@@ -14,7 +15,7 @@ export interface ServerOptions {
   readonly address?: string;
   readonly certificate?: { readonly cert: Buffer; readonly key: Buffer };
   readonly mostAccounts?: number;
-  readonly pages?: string;
+  readonly pages?: WebPages;
 }
 
 const ACCOUNT = /^\/(auth|user|hosts|telemetry|cloud)(\/|$|\?)/;
@@ -54,7 +55,7 @@ const USAGE = `Runs a server of your own for Brenvik: your account, and the way 
 `;
 
 /** The arguments of the command line. */
-export async function runServer(args: readonly string[], pages: string): Promise<void> {
+export async function runServer(args: readonly string[], pages: WebPages): Promise<void> {
   const text = { type: 'string' } as const;
   const { values } = parseArgs({
     args: [...args],

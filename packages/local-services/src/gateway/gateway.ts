@@ -12,7 +12,7 @@ import { WebSocketServer } from 'ws';
 import { REQUEST_LIMITS } from '../account/accountService';
 import { createAccountClient } from './accountClient';
 import { createComputers } from './computers';
-import { sendPage } from './pages';
+import { sendPage, type WebPages } from './pages';
 import { createPreviews, isPreview } from './previews';
 import { receiveDevice } from './receiveDevice';
 
@@ -25,8 +25,8 @@ export interface GatewayOptions {
   /** "https://brenvik.example:8443", under which computers and browsers know it. */
   readonly address?: string;
   readonly accountUrl: string;
-  /** The built web client. */
-  readonly pages?: string;
+  /** The web client. */
+  readonly pages?: WebPages;
   /** Requests that other services on this address answer. */
   readonly others?: (incoming: IncomingMessage, response: ServerResponse) => boolean;
 }

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname, join, normalize } from 'node:path';
 
@@ -17,26 +17,40 @@ const TYPES: Readonly<Record<string, string>> = {
 };
 const A_YEAR = 'public, max-age=31536000, immutable';
 
-/** Sends a file of the folder. Answers false when there is none. */
+/** The built app, and the script that connects it in an ordinary browser. */
+export interface WebPages {
+  readonly folder: string;
+  readonly client: string;
+}
+const CLIENT = '/webClient.js';
+
+/** Sends a file of the app. Answers false when there is none. */
 export async function sendPage(
-  folder: string,
+  { folder, client }: WebPages,
   pathname: string,
   response: ServerResponse,
 ): Promise<boolean> {
   // `normalize` takes out every "..", so the path cannot leave the folder.
   const path = normalize(`/${pathname}`);
-  const file = join(folder, path === '/' ? 'index.html' : path);
+  const file = path === CLIENT ? client : join(folder, path === '/' ? 'index.html' : path);
   const found = await stat(file).catch(() => undefined);
   if (!found?.isFile()) return false;
+  const isDocument = path === '/';
   response.writeHead(200, {
     'content-type': TYPES[extname(file)] ?? 'application/octet-stream',
-    'content-length': found.size,
+    ...(!isDocument && { 'content-length': found.size }),
     // The names of these files change with their content.
     'cache-control': path.startsWith('/assets/') ? A_YEAR : 'no-cache',
     'x-content-type-options': 'nosniff',
     'referrer-policy': 'no-referrer',
     'content-security-policy': "frame-ancestors 'none'",
   });
+  if (isDocument) {
+    // It has to run before the app's own scripts.
+    const page = await readFile(file, 'utf8');
+    response.end(page.replace('<head>', `<head><script src="${CLIENT}"></script>`));
+    return true;
+  }
   createReadStream(file)
     .on('error', () => response.destroy())
     .pipe(response);

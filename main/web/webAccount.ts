@@ -1,0 +1,110 @@
+import {
+  type AccountUser,
+  type AuthState,
+  failure,
+  fieldsOf,
+  messageOf,
+  type SignInAnswer,
+  textOf,
+} from '@brenvik/shared-types';
+
+const TOKEN = 'brenvik-token';
+const REQUEST_MS = 15_000;
+
+export interface AccountComputer {
+  readonly hostId: string;
+  readonly name: string;
+  readonly code: string;
+}
+const SIGNED_OUT: AuthState = { user: null, isAuthenticated: false };
+
+function userOf(value: unknown): AccountUser | undefined {
+  const { id, email, name, avatar, role } = fieldsOf(value);
+  if (typeof id !== 'string' || typeof email !== 'string') return undefined;
+  const known = { id, email, name: textOf(name), avatar: textOf(avatar) };
+  return { ...known, provider: 'email', role: textOf(role) ?? 'user' };
+}
+
+/** The account of this browser, at the service that has also sent this page. */
+export function createWebAccount(onChanged: (state: AuthState) => void) {
+  let token = localStorage.getItem(TOKEN) ?? '';
+  let state = SIGNED_OUT;
+
+  async function ask(method: string, path: string, body?: object) {
+    const answer = await fetch(path, {
+      method,
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+      ...(body && { body: JSON.stringify(body) }),
+      signal: AbortSignal.timeout(REQUEST_MS),
+    });
+    const parsed = fieldsOf(await answer.json().catch(() => undefined));
+    if (answer.status === 401 && token) signOut();
+    if (!answer.ok) throw new Error(textOf(parsed.error) ?? `HTTP ${answer.status}`);
+    return parsed;
+  }
+
+  function change(next: AuthState): void {
+    state = next;
+    onChanged(next);
+  }
+  function signOut(): void {
+    token = '';
+    localStorage.removeItem(TOKEN);
+    change(SIGNED_OUT);
+  }
+  function finish(answer: Record<string, unknown>): SignInAnswer {
+    const user = userOf(answer.user);
+    if (!user || typeof answer.token !== 'string') return failure('Login failed');
+    token = answer.token;
+    localStorage.setItem(TOKEN, token);
+    change({ user, isAuthenticated: true });
+    return { success: true, user, isNewUser: answer.isNewUser === true };
+  }
+  const attempt = (path: string, body: object): Promise<SignInAnswer> =>
+    ask('POST', path, body).then(finish, (error) => failure(messageOf(error)));
+
+  async function refresh() {
+    if (!token) return failure('No auth token');
+    try {
+      const user = userOf((await ask('GET', '/user/me')).user);
+      if (!user) return failure('Failed to fetch user');
+      state = { user, isAuthenticated: true };
+      return { success: true as const, user };
+    } catch (error) {
+      return failure(messageOf(error));
+    }
+  }
+
+  return {
+    refresh,
+    /** Waits for the service, so that a page does not show a user who has signed out elsewhere. */
+    async getUser(): Promise<AuthState> {
+      await refresh();
+      return state;
+    },
+    redeem: (code: string) => attempt('/auth/handoff/redeem', { code }),
+    loginWithEmail: (email: string, password: string, mode: string, name?: string) =>
+      attempt(`/auth/email/${mode === 'register' ? 'register' : 'login'}`, {
+        email,
+        password,
+        name,
+      }),
+    async logout() {
+      await ask('POST', '/auth/logout').catch(() => undefined);
+      signOut();
+      return { success: true as const };
+    },
+    /** The computers that are online. */
+    async computers(): Promise<AccountComputer[]> {
+      const { hosts } = await ask('GET', '/my-hosts');
+      return Array.isArray(hosts) ? (hosts as AccountComputer[]) : [];
+    },
+    async passFor(hostId: string, key: string) {
+      const { pass, hostKey } = await ask('POST', '/auth/passes', { hostId, key });
+      return { pass: String(pass), hostKey: textOf(hostKey) };
+    },
+    /** Only names the account. */
+    passForPreview: async () => String((await ask('POST', '/auth/passes', {})).pass),
+  };
+}
+export type WebAccount = ReturnType<typeof createWebAccount>;
