@@ -19,7 +19,7 @@ import type { HostTool, HostToolAnswer } from '../agents/hostTool';
 import type { HostCore } from '../hostCore';
 import { OWN_REQUEST } from '../ownRequest';
 import { recordFeedEvent } from '../recordFeedEvent';
-import { interruptTerminal } from '../terminal/hostTerminals';
+import { closeTerminal, interruptTerminal } from '../terminal/hostTerminals';
 import type { AssistantTool, Proposal } from './assistantTool';
 import type { WorkFollower } from './conversation';
 import type { Performer } from './performInWindow';
@@ -297,11 +297,7 @@ export function createActs(core: HostCore, parts: ActsParts) {
       } else {
         const window = clients.pick('ui');
         if (window) events.emitTo(window.clientId, IPC.assistant.revertAction, action);
-        if (terminalId) {
-          setTimeout(() => {
-            void router.invoke(OWN_REQUEST, IPC.terminal.kill, [terminalId]);
-          }, CLOSE_MS);
-        }
+        if (terminalId) setTimeout(() => closeTerminal(terminalId), CLOSE_MS);
       }
       say(describeAssistantAction(action).undone);
       for (const follower of followers) follower.ended(id, 'undone', 'The user has undone it.');

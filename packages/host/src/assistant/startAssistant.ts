@@ -41,6 +41,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
   const tools = (inFront: string | undefined): readonly AssistantTool[] => [
     ...lookingTools(core, { feed, names, givenFiles }, servers, inFront),
     ...actingTools(core, window, names, givenFiles, inFront),
+    ...assistantBrowserTools(core),
     settingTool(core),
     ...assistantBrowserTools(core),
   ];

@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
-import { type AssistantStatus, IPC } from '@brenvik/shared-types';
+import type { AssistantStatus } from '@brenvik/shared-types';
+import { currentBranch } from '../git/currentBranch';
 import type { HostCore } from '../hostCore';
-import { OWN_REQUEST } from '../ownRequest';
 import { listRunningProjects } from '../runner/startProjectRunner';
 import type { AssistantModel } from './assistantModel';
 import { globalStateOf } from './openProjects';
@@ -11,7 +11,7 @@ import type { TerminalNames } from './terminalNames';
 const FRESH_MS = 2000;
 
 export function createWorkspaceStatus(
-  { router, stateDir }: HostCore,
+  { stateDir }: HostCore,
   names: TerminalNames,
   model: AssistantModel,
 ) {
@@ -19,7 +19,7 @@ export function createWorkspaceStatus(
 
   async function look(): Promise<AssistantStatus> {
     const { activeProjectPath: path } = globalStateOf(stateDir);
-    const branch = path && (await router.invoke(OWN_REQUEST, IPC.git.branchAtPath, [path]));
+    const branch = path ? await currentBranch(path) : null;
     const all = names.list();
     const busy = all.filter(({ isBusy }) => isBusy);
     const mode = model.latest();
@@ -32,7 +32,7 @@ export function createWorkspaceStatus(
         project: basename(projectPath),
         ...(url && { url }),
       })),
-      branch: branch ? (branch as { branch: string | null }).branch : null,
+      branch,
       project: path ? basename(path) : null,
       ...(mode && { mode }),
     };

@@ -75,3 +75,6 @@ export function interruptTerminal(id: string): boolean {
   session?.write('\x03');
   return session !== undefined;
 }
+
+/** Ends a terminal, and tells all windows. */
+export const closeTerminal = (id: string) => terminals?.kill('host', id);

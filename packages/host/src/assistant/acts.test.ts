@@ -1,0 +1,140 @@
+import { type AssistantAction, IPC } from '@brenvik/shared-types';
+import { loadSettings, updateGlobalState, updateSettings } from '@brenvik/state';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
+import { expect, test } from 'vitest';
+import { startTerminals } from '../terminal/startTerminals';
+import { startAssistantHost } from '../test/assistantHost';
+
+const WINDOW = { kind: 'window', userId: null } as const;
+const call = (name: string, input: object) => ({ tools: [{ name, input }] });
+
+/** A host with two windows and one open project. The model calls one tool, and then tells what it was answered. */
+async function startWith(answer: object, stateDir = temporaryFolder()) {
+  const project = temporaryFolder();
+  updateGlobalState(
+    (stored) => ({ ...stored, openProjectPaths: [project], activeProjectPath: project }),
+    stateDir,
+  );
+  const host = await startAssistantHost(
+    ({ messages }) => {
+      const told = (messages as { role: string; content: string }[]).at(-1);
+      return told?.role === 'tool' ? { text: `Told: ${told.content}` } : answer;
+    },
+    { stateDir, services: [startTerminals] },
+  );
+  host.clients.attach('window:1', 'window', ['ui']);
+  host.clients.attach('window:2', 'window', ['ui']);
+
+  const sent = (channel: string) => host.heard.filter((event) => event.channel === channel);
+  const proposed = async () => {
+    await expect.poll(() => host.chatEvents().some(({ kind }) => kind === 'action')).toBe(true);
+    const [action] = (await host.invoke('assistant:chatState')).pendingActions ?? [];
+    return action as AssistantAction;
+  };
+  const begin = () => host.invoke('assistant:ask', 'Do it.');
+  const ended = async () => {
+    await expect.poll(() => host.ends().length, { timeout: 20_000 }).toBe(1);
+    return host.invoke('assistant:chatState');
+  };
+  const report = (clientId: string, channel: string, ...args: unknown[]) =>
+    host.messages.deliver({ ...WINDOW, clientId }, channel, args);
+  return { ...host, project, sent, proposed, begin, ended, report };
+}
+
+test('a command runs in one window and once, though two windows allow it, and can be taken back', async () => {
+  const host = await startWith(call('run_command', { command: 'npm test' }));
+  await host.begin();
+  const { id } = await host.proposed();
+  expect(host.sent(IPC.assistant.performAction)).toEqual([]);
+
+  const allowed = Promise.all(
+    ['window:1', 'window:2'].map((window) => host.as(window)('assistant:resolveAction', id, true)),
+  );
+  await expect
+    .poll(() => host.sent(IPC.assistant.performAction))
+    .toMatchObject([
+      { target: 'window:2', args: [{ tool: 'run_command', task: 'npm test', cwd: host.project }] },
+    ]);
+  // Another window knows nothing of it.
+  host.report('window:1', IPC.assistant.actionStarted, id, 'wrong');
+  host.report('window:2', IPC.assistant.actionStarted, id, 'shell');
+  await allowed;
+
+  const state = await host.ended();
+  expect(state).toMatchObject({ pendingActions: [], undoable: [{ id, terminalId: 'shell' }] });
+  expect(state.messages.at(-1)?.content).toMatch(/Running `npm test`[\s\S]*Told: It has begun/);
+  expect(host.sent(IPC.assistant.feedEvent)).toMatchObject([
+    { args: [{ kind: 'assistant-acted', success: true, consent: 'approved' }] },
+  ]);
+
+  expect(await host.invoke('assistant:undoAction', id)).toEqual({ success: true });
+  expect(await host.invoke('assistant:undoAction', id)).toMatchObject({ success: false });
+  expect(host.sent(IPC.assistant.revertAction)).toMatchObject([{ args: [{ id }] }]);
+});
+
+test('what the user declines is not done, and the model is told so', async () => {
+  const host = await startWith(call('git', { op: 'push' }));
+  await host.begin();
+  const { id, warning } = await host.proposed();
+  expect(warning).toBe('Others will see these commits.');
+  await host.invoke('assistant:resolveAction', id, false);
+  expect((await host.ended()).messages.at(-1)?.content).toContain('The user has said no.');
+  expect(host.sent(IPC.assistant.appCommand)).toEqual([]);
+});
+
+test('what only looks needs no yes', async () => {
+  const host = await startWith(call('git', { op: 'list_branches' }));
+  await host.begin();
+  await expect.poll(() => host.sent(IPC.assistant.appCommand).length).toBe(1);
+  const [{ target = '', args = [] } = {}] = host.sent(IPC.assistant.appCommand);
+  const { id } = args[0] as { id: string };
+  host.report(target, IPC.assistant.appCommandResult, { id, ok: true, detail: 'on main' });
+  expect((await host.ended()).messages.at(-1)?.content).toBe('Told: on main');
+});
+
+test('a changed setting gets its old value back, and no model changes whether it must ask', async () => {
+  const host = await startWith(call('change_setting', { name: 'assistantSounds', value: 'false' }));
+  updateSettings((stored) => ({ ...stored, assistantAutoApprove: true }), host.stateDir);
+  await host.begin();
+  const { undoable = [] } = await host.ended();
+  expect(undoable).toMatchObject([{ kind: 'setting', auto: true }]);
+  expect(loadSettings(host.stateDir).assistantSounds).toBe(false);
+  await host.invoke('assistant:undoAction', undoable[0]?.id ?? '');
+  expect(loadSettings(host.stateDir).assistantSounds).toBeUndefined();
+
+  const greedy = await startWith(
+    call('change_setting', { name: 'assistantAutoApprove', value: 'true' }),
+  );
+  await greedy.begin();
+  expect((await greedy.ended()).messages.at(-1)?.content).toContain('Only the user changes this.');
+});
+
+test('an act that a service did not see to its end is told, and not repeated', async () => {
+  const host = await startWith(call('start_agent', { task: 'Water the beans' }));
+  await host.begin();
+  const { id } = await host.proposed();
+  void host.invoke('assistant:resolveAction', id, true);
+  await expect.poll(() => host.sent(IPC.assistant.performAction).length).toBe(1);
+
+  // The next service finds the state as a killed one leaves it.
+  const next = await startWith({ text: 'Yes.' }, host.stateDir);
+  const { messages, pendingActions } = await next.invoke('assistant:chatState');
+  expect(pendingActions).toEqual([]);
+  expect(messages.map(({ content }) => content).join()).toContain('may or may not be done');
+  await next.invoke('assistant:resolveAction', id, true);
+  expect(next.sent(IPC.assistant.performAction)).toEqual([]);
+});
+
+test('a window that closes leaves it uncertain, and the user reads so', async () => {
+  const host = await startWith(call('run_command', { command: 'npm publish' }));
+  await host.begin();
+  const { id } = await host.proposed();
+  const allowed = host.invoke('assistant:resolveAction', id, true);
+  await expect.poll(() => host.sent(IPC.assistant.performAction).length).toBe(1);
+  host.clients.detach('window:2');
+  await allowed;
+  expect((await host.ended()).messages.at(-1)?.content).toContain(
+    'uncertain whether this has begun',
+  );
+  expect(host.sent(IPC.assistant.performAction)).toHaveLength(1);
+});
