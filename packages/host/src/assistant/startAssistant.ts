@@ -43,7 +43,6 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     ...actingTools(core, window, names, givenFiles, inFront),
     ...assistantBrowserTools(core),
     settingTool(core),
-    ...assistantBrowserTools(core),
   ];
   // What the user and the assistant have noted.
   const knowledge: readonly Knowledge[] = [];
