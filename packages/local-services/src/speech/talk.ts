@@ -11,12 +11,12 @@ const STORY = [
 
 const TURNS: readonly SpokenAnswer[] = [
   { heard: 'Hello, can you hear me?', say: 'Yes, I can hear you. What shall we look at?' },
-  { heard: 'What is going on here?', say: 'Let me look.', tools: [{ name: 'workspace_status' }] },
+  { heard: 'What is going on here?', say: 'Let me look.', tools: [{ name: 'look_around' }] },
   { heard: 'Tell me a story, and I will interrupt you.', say: STORY },
   {
     heard: 'Please run the tests.',
     say: 'I can do that, when you say yes.',
-    tools: [{ name: 'run_command', args: { command: 'npm test' } }],
+    tools: [{ name: 'run_command', args: { command: 'npm test', title: 'tests' } }],
   },
 ];
 
