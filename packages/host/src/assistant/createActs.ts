@@ -15,13 +15,13 @@ import {
   stopAll,
 } from '@brenvik/shared-types';
 import { loadRecord, loadSettings, updateRecord } from '@brenvik/state';
-import type { HostTool, HostToolAnswer } from '../agents/hostTool';
+import type { HostToolAnswer } from '../agents/hostTool';
 import type { HostCore } from '../hostCore';
 import { OWN_REQUEST } from '../ownRequest';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { closeTerminal, interruptTerminal } from '../terminal/hostTerminals';
 import type { AssistantTool, Proposal } from './assistantTool';
-import type { WorkFollower } from './conversation';
+import type { ConversationTool, WorkFollower } from './conversation';
 import type { Performer } from './performInWindow';
 
 /** An action with the call that it stands for. */
@@ -244,11 +244,12 @@ export function createActs(core: HostCore, parts: ActsParts) {
       if (kept.underway.length > 0) save();
     },
     /** The tool as a model is given it. */
-    withConsent(tool: AssistantTool, projectPath: string | undefined): HostTool {
+    withConsent(tool: AssistantTool, projectPath: string | undefined): ConversationTool {
       const { proposes, ...plain } = tool;
       if (!proposes) return plain;
       return {
         ...plain,
+        isProposed: true,
         run: async (input, signal) => {
           const proposal = await proposes(input);
           if (!proposal) return plain.run(input, signal);

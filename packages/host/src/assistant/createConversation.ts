@@ -24,6 +24,8 @@ const SHOWN_MESSAGES = 400;
 /** What a model is told of the conversation. */
 const KNOWN_MESSAGES = 60;
 const KNOWN_CHARS = 60_000;
+const RETOLD_MESSAGES = 20;
+const RETOLD_CHARS = 8000;
 /** How much a killed service may lose of an answer. */
 const DRAFT_MS = 1000;
 /** Nobody sees faster pieces one by one. */
@@ -224,6 +226,15 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
     resume(told: string, projectPath: string | undefined): void {
       if (answer) answer.added.push(told);
       else void begin(projectPath, told);
+    },
+    /** For a model that is given no history. */
+    retold(): string {
+      const lines = historyFor(messages.latest(RETOLD_MESSAGES)).map(
+        ({ role, content }) => `${role === 'user' ? 'The user' : 'You'}: ${content}`,
+      );
+      return lines.length > 0
+        ? `This was said before:\n${lines.join('\n').slice(-RETOLD_CHARS)}`
+        : '';
     },
     state: () => ({
       messages: messages

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
 import type { AgentAdapter } from '../agents/agentOrder';
-import type { HostTool } from '../agents/hostTool';
 import { runAgent } from '../agents/runAgent';
 import { assistantBrowserTools } from '../browser/assistantBrowserTools';
 import type { HostCore } from '../hostCore';
@@ -9,7 +8,7 @@ import { actingTools } from './actingTools';
 import { createWindowAsker } from './askWindow';
 import { createAssistantModel } from './assistantModel';
 import type { AssistantTool } from './assistantTool';
-import type { Conversation, WorkFollower } from './conversation';
+import type { Conversation, ConversationTool, WorkFollower } from './conversation';
 import { createActs } from './createActs';
 import { createWrittenConversation } from './createConversation';
 import { assistantInstructions } from './instructions';
@@ -19,6 +18,7 @@ import { settingTool } from './settingTool';
 import { startTellingNews } from './tellNews';
 import { openTerminalNames } from './terminalNames';
 import { createVoice } from './voice/createVoice';
+import { followNews } from './voice/newsInCall';
 import { openWorkspaceFeed } from './workspaceFeed';
 import { createWorkspaceStatus } from './workspaceStatus';
 
@@ -47,17 +47,20 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
   // What the user and the assistant have noted.
   const knowledge: readonly Knowledge[] = [];
   // They follow what the assistant has started.
-  const followers: readonly WorkFollower[] = [];
+  const newsInCall = followNews(core, feed.latest, (text) => voice.mention(text));
+  const followers: readonly WorkFollower[] = [newsInCall];
 
   const acts = createActs(core, {
     ...{ performer, tools, followers },
     say: (text) => written.say(text),
     tell: (event) => written.tell(event),
-    resume: (told, projectPath) => written.resume(told, projectPath),
+    resume(told, projectPath) {
+      if (!voice.mention(told)) written.resume(told, projectPath);
+    },
   });
 
   /** Pages show each use of a tool, and the user hears it. */
-  const announced = (tool: HostTool): HostTool => ({
+  const announced = (tool: ConversationTool): ConversationTool => ({
     ...tool,
     run: async (input, signal) => {
       const detail = Object.values(input).filter((value) => typeof value === 'string')[0];
@@ -87,7 +90,11 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     ...{ agent, model, instructions, tools: conversation.tools },
   });
   acts.tellUncertain();
-  const voice = createVoice(core, conversation);
+  const voice = createVoice(core, {
+    ...conversation,
+    instructions: async (projectPath) =>
+      `${await instructions(projectPath)}\n\n${written.retold()}`,
+  });
 
   return stopAll([
     ...[feed.stop, names.stop, servers.stop, window.stop, performer.stop, written.stop, acts.stop],
@@ -105,6 +112,6 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     router.register(IPC.assistant.undoAction, (_, id) => acts.undo(id)),
     router.register(IPC.assistant.dismissUndo, (_, id) => acts.dismiss(id)),
     router.register(IPC.assistant.status, status),
-    voice.stop,
+    ...[newsInCall.stop, voice.stop],
   ]);
 }

@@ -252,7 +252,8 @@ export class LiveCall {
       if (step === steps >> 1 && this.befall(answer)) return;
       if (step === steps) break;
       const data = sound.subarray(step * STEP_BYTES, (step + 1) * STEP_BYTES).toString('base64');
-      const text = spoken.splice(0, Math.ceil(spoken.length / (steps - step))).join('');
+      const wordAt = (position: number) => Math.ceil((position * spoken.length) / steps);
+      const text = spoken.slice(wordAt(step), wordAt(step + 1)).join('');
       this.#send({
         serverContent: {
           modelTurn: { parts: [{ inlineData: { mimeType: 'audio/pcm;rate=24000', data } }] },

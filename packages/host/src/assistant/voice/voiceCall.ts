@@ -26,8 +26,8 @@ const PAUSE_MS = 700;
 const UNANSWERED_MS = 10_000;
 
 const SPOKEN = [
-  'You are speaking with the user: they hear you, and you hear them.',
-  'Answer in one to three short sentences, in their language, as one talks to a colleague. Use no Markdown and no lists. Do not read out code, long paths or addresses: name the thing, and say what matters about it.',
+  'This talk is spoken: the user hears you, and you hear them. What was said of Markdown does not hold here.',
+  'Answer in one to three short sentences, in their language, as one talks to a colleague. Make no lists. Do not read out code, long paths or addresses: name the thing, and say what matters about it.',
   'Before you use a tool that takes time, say in a few words what you are going to do.',
 ].join('\n');
 
@@ -47,7 +47,8 @@ export class VoiceCall {
    * "cut": the service has noticed, and ends the turn next.
    */
   #turn: 'whole' | 'hushed' | 'cut' = 'whole';
-  readonly #running = new Map<string, AbortController>();
+  /** Tools at work. Proposals wait for the user, who may go on talking. */
+  readonly #running = new Map<string, { readonly stop: AbortController; isProposed: boolean }>();
   /** What the model is told when nobody speaks. */
   readonly #news: string[] = [];
   /** What the service would forget if the connection was lost now. */
@@ -55,6 +56,7 @@ export class VoiceCall {
   #hasAskedAgain = false;
   #timer: NodeJS.Timeout | undefined;
   #isOver = false;
+  #instructions: string | undefined;
 
   constructor(parts: CallParts) {
     this.#parts = parts;
@@ -85,7 +87,7 @@ export class VoiceCall {
     this.#isOver = true;
     clearTimeout(this.#timer);
     this.#line.close();
-    for (const stop of this.#running.values()) stop.abort();
+    for (const { stop } of this.#running.values()) stop.abort();
     this.#running.clear();
     this.#noteTurn(this.#answer.played());
     this.#state = { active: false, phase: 'idle', ...(error && { error }) };
@@ -106,15 +108,18 @@ export class VoiceCall {
 
   /** Something written, as if the user had said it. */
   write(text: string): void {
-    const { connection } = this.#line;
-    if (!connection) {
+    if (!this.#line.connection) {
       this.#news.push(text);
       return;
     }
     this.#unsaved.push(text);
-    const turns = [{ role: 'user', parts: [{ text }] }];
-    connection.send({ clientContent: { turns, turnComplete: true } });
+    this.#send(text, true);
     this.#think();
+  }
+
+  #send(text: string, turnComplete: boolean): void {
+    const turns = [{ role: 'user', parts: [{ text }] }];
+    this.#line.connection?.send({ clientContent: { turns, turnComplete } });
   }
 
   /** Something has happened that the user should hear about. */
@@ -125,7 +130,11 @@ export class VoiceCall {
 
   async #setup(handle: string | undefined): Promise<object> {
     const { conversation, projectPath, model, voiceName } = this.#parts;
-    const instructions = `${await conversation.instructions(projectPath)}\n\n${SPOKEN}`;
+    // A talk that is resumed has to be set up as before. A new one is told what was said in the old one.
+    if (!handle || !this.#instructions) {
+      this.#instructions = `${await conversation.instructions(projectPath)}\n\n${SPOKEN}`;
+    }
+    const instructions = this.#instructions;
     const tools = conversation.tools(projectPath);
     return liveSetup({ model, voiceName, instructions, tools, handle });
   }
@@ -167,7 +176,7 @@ export class VoiceCall {
         return this.#work(event.calls);
       case 'cancelled':
         for (const id of event.ids) {
-          this.#running.get(id)?.abort();
+          this.#running.get(id)?.stop.abort();
           this.#running.delete(id);
         }
     }
@@ -205,7 +214,8 @@ export class VoiceCall {
 
   #rest() {
     clearTimeout(this.#timer);
-    this.#show(this.#running.size > 0 ? 'working' : 'listening');
+    const isWorking = [...this.#running.values()].some(({ isProposed }) => !isProposed);
+    this.#show(isWorking ? 'working' : 'listening');
     this.#tellNews();
     this.#line.renewWhenDue();
   }
@@ -263,7 +273,7 @@ export class VoiceCall {
   async #use({ id, name, args }: ToolCall, tool: ConversationTool | undefined): Promise<void> {
     const stop = new AbortController();
     const { connection } = this.#line;
-    this.#running.set(id, stop);
+    this.#running.set(id, { stop, isProposed: tool?.isProposed ?? false });
     const { text, isError, picture } = await (
       tool?.run(args, stop.signal) ?? Promise.reject(new Error(`There is no tool "${name}".`))
     ).catch((error: unknown): HostToolAnswer => ({ text: messageOf(error), isError: true }));
@@ -280,7 +290,7 @@ export class VoiceCall {
       connection.send({ toolResponse: { functionResponses: [{ id, name, response }] } });
       this.#unsaved.push(told);
     } else this.#news.push(told);
-    if (this.#running.size > 0 || this.#state.phase !== 'working') return;
+    if (this.#running.size > 0 || !['working', 'listening'].includes(this.#state.phase)) return;
     if (this.#news.length > 0) this.#rest();
     else this.#think();
   }
@@ -296,18 +306,16 @@ export class VoiceCall {
     this.#isAnswering = false;
     this.#turn = 'whole';
     this.#noteTurn(this.#answer.all());
-    const forgotten = this.#unsaved.splice(0);
-    if (forgotten.length === 0 || !isUnfinished) return this.#rest();
-    const tools = [...this.#running.values()].length;
-    this.write(
-      [
+    if (this.#unsaved.length > 0) {
+      const told = [
         'The connection was lost for a moment. This was said last:',
-        ...forgotten,
-        tools > 0 && 'Your tools are still at work, and you will be told what they answer.',
+        ...this.#unsaved,
+        ...(this.#running.size > 0 ? ['You will be told what your tools answer.'] : []),
         'Go on from there. Do not greet, and do not mention the connection.',
-      ]
-        .filter(Boolean)
-        .join('\n'),
-    );
+      ];
+      this.#send(told.join('\n'), isUnfinished);
+    }
+    if (this.#unsaved.length > 0 && isUnfinished) this.#think();
+    else this.#rest();
   }
 }
