@@ -31,6 +31,10 @@ export function requestQuit(): Promise<never> {
 
 export const isQuitting = () => quitting !== undefined;
 
+const lastActs: (() => void)[] = [];
+/** Runs after everything else has ended, before the next start of the app. */
+export const atTheEnd = (act: () => void) => lastActs.push(act);
+
 /** Restarts the app, for settings that are read only at the start. */
 export function relaunch(): void {
   startAgain = true;
@@ -58,6 +62,7 @@ async function quit(): Promise<never> {
   cleanupRemote();
   host?.stopHost();
   await settled(currentShell().quit());
+  for (const act of lastActs) act();
   if (lock) await settled(lock.release());
   if (startAgain) {
     const again = spawn(process.execPath, process.argv.slice(1), {

@@ -1,4 +1,3 @@
-import { failure } from '@brenvik/shared-types';
 import { hostHandle } from './host';
 import { listen } from './pageChannels';
 import { getAllWindows } from './windowManager';
@@ -9,7 +8,6 @@ import { getAllWindows } from './windowManager';
  */
 
 const missing = (part: string) => `${part} is not part of this version yet.`;
-const UPDATES = 'Updates are not part of this version yet.';
 
 /** The floating orb of the voice assistant. */
 export function closePuckWindow(): void {}
@@ -27,9 +25,4 @@ export function registerStandIns(): void {
   hostHandle('assistant:puckShow', () => {
     throw new Error(missing('The voice assistant'));
   });
-
-  hostHandle('update:getStatus', () => ({ status: 'error', error: UPDATES }) as const);
-  hostHandle('update:check', () => failure(UPDATES));
-  hostHandle('update:download', () => failure(UPDATES));
-  hostHandle('update:install', () => {});
 }

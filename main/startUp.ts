@@ -42,6 +42,7 @@ import { registerStandIns } from './standIns';
 import { startLogAnew } from './startLogAnew';
 import { STATE_DIR } from './stateDir';
 import { registerSystemMetricsHandlers } from './systemMetrics';
+import { registerUpdater } from './update/updater';
 import { isPackaged } from './version';
 import { getAllWindows, getFocusedOrFirstWindow, onWindowTracked } from './windowManager';
 import { createWindow, isWindowOpening } from './windows';
@@ -73,6 +74,7 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   registerBrowserChannels();
   registerDictationHandlers();
   registerStandIns();
+  registerUpdater();
   registerDaemonAdminHandlers();
   startBackgroundService(daemonPreferred(STATE_DIR));
   registerSystemMetricsHandlers();

@@ -1,0 +1,207 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import {
+  done,
+  failure,
+  fieldsOf,
+  messageOf,
+  type ReleaseNotes,
+  type Result,
+  type UpdateStatus,
+} from '@brenvik/shared-types';
+import { loadSettings } from '@brenvik/state';
+import { getAuthToken } from '../account/authToken';
+import { currentShell } from '../currentShell';
+import { hostHandle } from '../host';
+import { atTheEnd, relaunch } from '../quit';
+import { STATE_DIR } from '../stateDir';
+import { appVersion } from '../version';
+import { broadcastToRenderers, getTrackedWindows, onWindowTracked } from '../windowManager';
+import { installedApp, removeOldVersions, useVersion } from './installedApp';
+import { fetchRelease, findRelease, type Release } from './releases';
+
+const FIRST_CHECK_MS = 5000;
+const CHECK_MS = 30 * 60 * 1000;
+/** Coming back to the app looks for updates, but not more often than this. */
+const FOCUS_GAP_MS = 10 * 60 * 1000;
+const LONGEST_ERROR = 120;
+const NOTES_FILE = join(STATE_DIR, 'whats-new.json');
+
+const app = installedApp();
+/** What the running version has brought. Set when it was installed by an update. */
+const whatsNew = readWhatsNew();
+let status: UpdateStatus = { status: 'idle', whatsNew };
+let offered: Release | undefined;
+/** It waits for the end of the app. */
+let ready: Release | undefined;
+let fetching: Promise<Result> | undefined;
+let checking: Promise<Result> | undefined;
+let lastCheckAt = 0;
+let notifiedVersion: string | undefined;
+
+function publish(next: UpdateStatus): void {
+  status = { ...next, whatsNew };
+  broadcastToRenderers('update:status', status);
+}
+
+function readWhatsNew(): ReleaseNotes | undefined {
+  try {
+    const { version, notes } = fieldsOf(JSON.parse(readFileSync(NOTES_FILE, 'utf8')));
+    const isNow = version === appVersion() && typeof notes === 'string' && notes.trim() !== '';
+    return isNow ? { version, notes } : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Feeds write the notes as one text, or as a list with one for each version. */
+export function notesText(notes: unknown): string | undefined {
+  const texts = Array.isArray(notes) ? notes.map((entry) => fieldsOf(entry).note) : [notes];
+  const written = texts.filter((text) => typeof text === 'string' && text !== '');
+  return written.join('\n\n').trim() || undefined;
+}
+
+export function shortError(message: string): string {
+  if (/net::ERR|ENOTFOUND|ECONNREFUSED|fetch failed/.test(message)) {
+    return 'Unable to connect. Check your internet connection and try again.';
+  }
+  if (/401|403|Unauthorized/.test(message)) return 'Access denied. Unable to check for updates.';
+  const [line = ''] = message.trim().split(/[\r\n]/);
+  return line.length > LONGEST_ERROR ? `${line.slice(0, LONGEST_ERROR)}…` : line.trim();
+}
+
+const offerOf = ({ version, notes }: Release) => {
+  const text = notesText(notes);
+  return { version, ...(text && { notes: text }) };
+};
+
+/** Checks at the same time share one request. */
+function check(): Promise<Result> {
+  checking ??= look().finally(() => {
+    checking = undefined;
+  });
+  return checking;
+}
+
+async function look(): Promise<Result> {
+  if (!app) {
+    publish({ status: 'not-available' });
+    return done;
+  }
+  // A version that is ready, or on its way, stays offered whatever the check says.
+  const isBusy = ready !== undefined || fetching !== undefined;
+  if (!isBusy) publish({ status: 'checking' });
+  try {
+    const found = await findRelease(app, ready?.version ?? appVersion(), getAuthToken());
+    if (!found) {
+      if (!isBusy) publish({ status: 'not-available' });
+      return done;
+    }
+    offered = found;
+    if (!ready) publish({ status: 'available', ...offerOf(found) });
+    if (loadSettings(STATE_DIR).autoUpdate === false) announce(found.version, false);
+    else void download();
+    return done;
+  } catch (error) {
+    const message = messageOf(error) || 'Unknown error';
+    // A feed without releases is no fault.
+    const isEmpty = message.includes('404');
+    if (!isBusy) {
+      publish(
+        isEmpty ? { status: 'not-available' } : { status: 'error', error: shortError(message) },
+      );
+    }
+    return isEmpty ? done : failure(shortError(message));
+  }
+}
+
+function download(): Promise<Result> {
+  fetching ??= fetchOffered().finally(() => {
+    fetching = undefined;
+  });
+  return fetching;
+}
+
+async function fetchOffered(): Promise<Result> {
+  const release = offered;
+  if (!app || !release) return failure('There is nothing to download.');
+  const offer = offerOf(release);
+  let progress = -1;
+  const tell = (share: number) => {
+    const now = Math.round(share * 100);
+    if (now !== progress && !ready) publish({ status: 'downloading', progress: now, ...offer });
+    progress = now;
+  };
+  try {
+    tell(0);
+    await fetchRelease(app, release, getAuthToken(), tell);
+  } catch (error) {
+    const message = messageOf(error) || 'Unknown error';
+    if (!ready) publish({ status: 'error', error: shortError(message) });
+    return failure(message);
+  }
+  ready = release;
+  publish({ status: 'downloaded', ...offer });
+  rememberNotes(offer);
+  announce(release.version, true);
+  return done;
+}
+
+/** The first start of that version shows them. */
+function rememberNotes({ version, notes }: { version: string; notes?: string }): void {
+  if (!notes) return;
+  try {
+    mkdirSync(STATE_DIR, { recursive: true });
+    writeFileSync(NOTES_FILE, JSON.stringify({ version, notes }));
+  } catch {
+    // The update goes on without them.
+  }
+}
+
+/** Once for each version, and only while the user does not look at the app, which shows it by itself. */
+function announce(version: string, isReady: boolean): void {
+  const isQuiet = loadSettings(STATE_DIR).updateNotifications === false;
+  if (notifiedVersion === version || isQuiet) return;
+  if (getTrackedWindows().some(({ isFocused }) => isFocused)) return;
+  notifiedVersion = version;
+  const body = isReady
+    ? 'Ready to install — it lands the next time you quit, or restart now.'
+    : 'A new version is available.';
+  const clicked = () => void getTrackedWindows()[0]?.focus();
+  const shown = currentShell().system.notify({ title: `Brenvik ${version}`, body }, clicked);
+  shown.catch(() => {
+    // The system shows no notices.
+  });
+}
+
+function installReady(): void {
+  if (!app || !ready) return;
+  try {
+    useVersion(app, ready.version);
+  } catch (error) {
+    console.error(`[update] ${messageOf(error)}`);
+  }
+}
+
+export function registerUpdater(): void {
+  hostHandle('update:getStatus', () => status);
+  hostHandle('update:check', () => check());
+  hostHandle('update:download', () => download());
+  hostHandle('update:install', () => {
+    if (ready) relaunch();
+  });
+  if (!app) return;
+  atTheEnd(installReady);
+  const silently = (gapMs = 0) => {
+    if (Date.now() - lastCheckAt < gapMs) return;
+    lastCheckAt = Date.now();
+    void check();
+  };
+  setTimeout(() => {
+    removeOldVersions(app, [appVersion(), ...(ready ? [ready.version] : [])]);
+    silently();
+  }, FIRST_CHECK_MS).unref();
+  setInterval(silently, CHECK_MS).unref();
+  // This also follows waking up, since the user then comes back to a window.
+  onWindowTracked((window) => window.on('focus', () => silently(FOCUS_GAP_MS)));
+}
