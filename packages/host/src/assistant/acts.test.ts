@@ -47,9 +47,8 @@ test('a command runs in one window and once, though two windows allow it, and ca
   const { id } = await host.proposed();
   expect(host.sent(IPC.assistant.performAction)).toEqual([]);
 
-  const allowed = Promise.all(
-    ['window:1', 'window:2'].map((window) => host.as(window)('assistant:resolveAction', id, true)),
-  );
+  const allow = (window: string) => host.as(window)('assistant:resolveAction', id, true);
+  await Promise.all(['window:1', 'window:2'].map(allow));
   await expect
     .poll(() => host.sent(IPC.assistant.performAction))
     .toMatchObject([
@@ -58,7 +57,6 @@ test('a command runs in one window and once, though two windows allow it, and ca
   // Another window knows nothing of it.
   host.report('window:1', IPC.assistant.actionStarted, id, 'wrong');
   host.report('window:2', IPC.assistant.actionStarted, id, 'shell');
-  await allowed;
 
   const state = await host.ended();
   expect(state).toMatchObject({ pendingActions: [], undoable: [{ id, terminalId: 'shell' }] });
@@ -103,7 +101,7 @@ test('a changed setting gets its old value back, and no model changes whether it
   expect(loadSettings(host.stateDir).assistantSounds).toBeUndefined();
 
   const greedy = await startWith(
-    call('change_setting', { name: 'assistantAutoApprove', value: 'true' }),
+    call('change_setting', { name: 'assistantAutoApprove', value: 'on' }),
   );
   await greedy.begin();
   expect((await greedy.ended()).messages.at(-1)?.content).toContain('Only the user changes this.');
@@ -113,7 +111,7 @@ test('an act that a service did not see to its end is told, and not repeated', a
   const host = await startWith(call('start_agent', { task: 'Water the beans' }));
   await host.begin();
   const { id } = await host.proposed();
-  void host.invoke('assistant:resolveAction', id, true);
+  await host.invoke('assistant:resolveAction', id, true);
   await expect.poll(() => host.sent(IPC.assistant.performAction).length).toBe(1);
 
   // The next service finds the state as a killed one leaves it.
@@ -129,12 +127,27 @@ test('a window that closes leaves it uncertain, and the user reads so', async ()
   const host = await startWith(call('run_command', { command: 'npm publish' }));
   await host.begin();
   const { id } = await host.proposed();
-  const allowed = host.invoke('assistant:resolveAction', id, true);
+  await host.invoke('assistant:resolveAction', id, true);
   await expect.poll(() => host.sent(IPC.assistant.performAction).length).toBe(1);
   host.clients.detach('window:2');
-  await allowed;
   expect((await host.ended()).messages.at(-1)?.content).toContain(
     'uncertain whether this has begun',
   );
   expect(host.sent(IPC.assistant.performAction)).toHaveLength(1);
+});
+
+test('what is allowed after a stop is still done, and the model goes on from there', async () => {
+  const host = await startWith(call('change_setting', { name: 'assistantSounds', value: 'off' }));
+  await host.begin();
+  const { id } = await host.proposed();
+  await host.invoke('assistant:cancel');
+  const { messages, pendingActions } = await host.invoke('assistant:chatState');
+  expect(messages.at(-1)?.content).toBe('Proposing: set “Working sounds” to off');
+  expect(pendingActions).toMatchObject([{ id }]);
+
+  await host.invoke('assistant:resolveAction', id, true);
+  await expect.poll(() => loadSettings(host.stateDir).assistantSounds).toBe(false);
+  await expect
+    .poll(() => host.asked())
+    .toContain('I have allowed this: Set “Working sounds” to off.');
 });

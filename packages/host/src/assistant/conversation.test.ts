@@ -136,3 +136,16 @@ test('thousands of messages slow nothing down', async () => {
   expect(performance.now() - from).toBeLessThan(2000);
   expect(host.asked().length).toBeLessThan(150_000);
 });
+
+test('a model whose server refuses tools answers from the state of the workspace', async () => {
+  const host = await startAssistantHost(({ tools }) =>
+    tools
+      ? { status: 400, error: { message: 'This model does not support tools.' } }
+      : { text: 'Nothing runs.' },
+  );
+  const { messages } = await host.ask('What runs?');
+  expect(messages.at(-1)?.content).toBe('Nothing runs.');
+  expect(host.asked()).toMatch(/You have no tools here.*Project in front: none.*Latest events/);
+  const status = () => host.invoke('assistant:status');
+  await expect.poll(status, { timeout: 5000 }).toMatchObject({ mode: { tools: false } });
+});

@@ -82,7 +82,7 @@ export const visible = (text: string) =>
 /** Everything that the assistant changes: proposed, approved, done once, and taken back. */
 export function createActs(core: HostCore, parts: ActsParts) {
   const { stateDir, events, clients, router } = core;
-  const { performer, tools, followers, say, tell } = parts;
+  const { performer, tools, followers, say, tell, resume } = parts;
   const kept = loadRecord<Kept>(stateDir, RECORD) ?? NOTHING;
   const pending = new Map(kept.pending.map((deed) => [deed.action.id, deed]));
   const underway = new Map<string, Deed>();
@@ -173,6 +173,20 @@ export function createActs(core: HostCore, parts: ActsParts) {
     return answer;
   }
 
+  /** The user may have decided long after the model had ended its answer. */
+  async function finish(deed: Deed): Promise<void> {
+    const { action, projectPath } = deed;
+    const answer = await carryOut(deed, 'approved', new AbortController().signal).catch(
+      (error): HostToolAnswer => ({ text: messageOf(error), isError: true }),
+    );
+    const settle = waiting.get(action.id);
+    if (settle) settle(answer);
+    else if (action.tool === 'tool_call') {
+      const { did } = describeAssistantAction(action);
+      resume(`I have allowed this: ${did}. The tool has answered:\n${answer.text}`, projectPath);
+    }
+  }
+
   async function propose(deed: Deed, signal: AbortSignal): Promise<HostToolAnswer> {
     if (loadSettings(stateDir).assistantAutoApprove === true) {
       return carryOut(deed, 'auto', signal);
@@ -193,7 +207,11 @@ export function createActs(core: HostCore, parts: ActsParts) {
     save();
     tell({ kind: 'action', action });
     return new Promise((resolve) => {
-      const leave = () => settle(UNDECIDED);
+      function leave(): void {
+        // An approved one is on its way, and tells of itself.
+        if (pending.has(action.id)) say(describeAssistantAction(action).proposing);
+        settle(UNDECIDED);
+      }
       const timer = setTimeout(leave, PATIENCE_MS);
       function settle(answer: HostToolAnswer): void {
         clearTimeout(timer);
@@ -262,27 +280,17 @@ export function createActs(core: HostCore, parts: ActsParts) {
       undoable: [...offers.values()].map(({ before: _, ...undo }) => undo),
     }),
     /** Two windows may press the button at once: the first one takes the proposal away. */
-    async resolve(id: string, isApproved: boolean): Promise<void> {
+    resolve(id: string, isApproved: boolean): void {
       const deed = pending.get(id);
       if (!deed) return;
       pending.delete(id);
-      const settle = waiting.get(id);
-      if (!isApproved) {
-        save();
-        tell({ kind: 'history' });
-        settle?.(DECLINED);
+      tell({ kind: 'history' });
+      if (isApproved) {
+        void finish(deed);
         return;
       }
-      const answer = await carryOut(deed, 'approved', new AbortController().signal);
-      tell({ kind: 'history' });
-      if (settle && waiting.has(id)) settle(answer);
-      else if (deed.action.tool === 'tool_call') {
-        const { did } = describeAssistantAction(deed.action);
-        parts.resume(
-          `The user has approved "${did}". The tool has answered:\n${answer.text}`,
-          deed.projectPath,
-        );
-      }
+      save();
+      waiting.get(id)?.(DECLINED);
     },
     async undo(id: string): Promise<Result> {
       const offer = offers.get(id);

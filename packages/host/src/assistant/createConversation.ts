@@ -196,7 +196,12 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
     for (;;) {
       const { done, value } = await run.next();
       if (done) return value.success ? undefined : value.error;
-      if (value.kind === 'suggested') parts.model.hasNoTools(model);
+      if (value.kind === 'suggested' && hasTools) {
+        // The server has refused the tools. The model has to be told what it would have looked up.
+        parts.model.hasNoTools(model);
+        await run.return({ success: true });
+        return work(to, added);
+      }
       if (value.kind !== 'text') continue;
       write(to, `${isNew ? '\n\n' : ''}${value.text}`);
       isNew = false;

@@ -50,8 +50,9 @@ export function followServers({ events }: HostCore) {
 }
 
 const agoOf = (at: number) => `${Math.max(0, Math.round((Date.now() - at) / 1000))} s ago`;
+/** A shell that was closed has an exit code, too. */
 const isFailure = (event: WorkspaceFeedEvent) =>
-  ('exitCode' in event && event.exitCode !== 0) ||
+  ('exitCode' in event && event.exitCode !== 0 && event.kind !== 'terminal-exited') ||
   ('success' in event && !event.success) ||
   ('outcome' in event && event.outcome === 'error') ||
   event.kind === 'terminal-waiting';

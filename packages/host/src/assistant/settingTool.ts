@@ -3,50 +3,56 @@ import type { HostCore } from '../hostCore';
 import { OWN_REQUEST } from '../ownRequest';
 import type { AssistantTool } from './assistantTool';
 
-type Values = readonly (string | boolean)[];
-const SWITCH: Values = [true, false];
+type Value = string | boolean;
+/** The name that the settings screen shows, and the values. */
+type Choice = readonly [label: string, ...values: Value[]];
 
 /**
  * Settings that the user may change through the assistant, with their values. What protects the user is not among them:
  * whether the assistant asks first, what leaves this computer, and what agents may do.
  */
-const SETTINGS: Partial<Readonly<Record<keyof Preferences, Values>>> = {
-  chatNotifications: SWITCH,
-  assistantNotifications: SWITCH,
-  updateNotifications: SWITCH,
-  assistantFocusMode: SWITCH,
-  assistantSounds: SWITCH,
-  assistantPuck: SWITCH,
-  assistantPanelPosition: ['left', 'right'],
-  dictationMode: ['hold', 'toggle'],
-  showUsagePanel: SWITCH,
-  usagePanelView: ['full', 'compact', 'title'],
-  usageDisplay: ['used', 'remaining'],
+const SETTINGS: Partial<Readonly<Record<keyof Preferences, Choice>>> = {
+  chatNotifications: ['When a chat finishes', true, false],
+  assistantNotifications: ['Workspace events', true, false],
+  updateNotifications: ['When an update is ready', true, false],
+  assistantFocusMode: ['Focus mode', true, false],
+  assistantSounds: ['Working sounds', true, false],
+  assistantPuck: ['Voice orb', true, false],
+  assistantPanelPosition: ['Dock side', 'left', 'right'],
+  dictationMode: ['Dictation into the terminal', 'hold', 'toggle'],
+  showUsagePanel: ['Usage panel', true, false],
+  usagePanelView: ['Size of the usage panel', 'full', 'compact', 'title'],
+  usageDisplay: ['Usage shown as', 'used', 'remaining'],
 };
 const names = Object.keys(SETTINGS) as (keyof Preferences)[];
 
+const shown = (value: Value) => (typeof value === 'string' ? value : value ? 'on' : 'off');
+
 function changeIn({ name, value }: Readonly<Record<string, unknown>>) {
   const setting = names.find((known) => known === name);
-  const values = setting && SETTINGS[setting];
-  if (!values) throw new Error(`Only the user changes this. You can change: ${names.join(', ')}.`);
-  // Models write a switch as a text.
-  const wanted = values.find((one) => String(one) === String(value));
-  if (wanted === undefined) throw new Error(`"${setting}" can be: ${values.join(', ')}.`);
-  return { setting, wanted };
+  const choice = setting && SETTINGS[setting];
+  if (!choice) throw new Error(`Only the user changes this. You can change: ${names.join(', ')}.`);
+  const [label, ...values] = choice;
+  const wanted = values.find((one) => [String(one), shown(one)].includes(String(value)));
+  if (wanted === undefined)
+    throw new Error(`"${setting}" can be: ${values.map(shown).join(', ')}.`);
+  return { setting, wanted, words: `“${label}” to ${shown(wanted)}` };
 }
 
 export const settingTool = ({ router }: HostCore): AssistantTool => ({
   name: 'change_setting',
-  description: `Changes a setting of the app. ${names.map((name) => `${name}: ${SETTINGS[name]?.join(' or ')}`).join('; ')}.`,
+  description: `Changes a setting of the app. ${Object.entries(SETTINGS)
+    .map(([name, [label, ...values]]) => `${name} (${label}): ${values.map(shown).join(', ')}`)
+    .join('; ')}.`,
   input: { name: { type: 'string', enum: names }, value: { type: 'string' } },
   required: ['name', 'value'],
   proposes: (input) => {
-    const { setting, wanted } = changeIn(input);
-    return { summary: `Change the setting ${setting}`, task: `${setting}: ${wanted}`, setting };
+    const { setting, wanted, words } = changeIn(input);
+    return { summary: `Set ${words}`, task: `${setting}: ${shown(wanted)}`, setting };
   },
   run: async (input) => {
-    const { setting, wanted } = changeIn(input);
+    const { setting, wanted, words } = changeIn(input);
     await router.invoke(OWN_REQUEST, IPC.settings.updatePreferences, [{ [setting]: wanted }]);
-    return { text: `${setting} is ${wanted} now.` };
+    return { text: `Set ${words}.` };
   },
 });

@@ -98,7 +98,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
 
   return stopAll([
     ...[feed.stop, names.stop, servers.stop, window.stop, performer.stop, written.stop, acts.stop],
-    startTellingNews(core),
+    startTellingNews(core, voice.mention),
     router.register(IPC.assistant.ask, ({ clientId }, question, projectPath, attachments) =>
       written.ask(clientId, question, projectPath ?? undefined, attachments),
     ),

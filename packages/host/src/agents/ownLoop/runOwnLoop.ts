@@ -67,7 +67,10 @@ export async function* runOwnLoop(order: AgentOrder): AgentRun {
   /** The model can still talk about the project, and suggest changes. */
   async function* goOnWithoutTools(): AsyncGenerator<AgentEvent, void, void> {
     tools = [];
-    if (may.read === false) return;
+    if (may.read === false) {
+      yield { kind: 'suggested', changes: [] };
+      return;
+    }
     const known = await selectedFiles(order);
     system = systemTextWithoutTools(order, known);
     // Some models call tools that they were not offered.
