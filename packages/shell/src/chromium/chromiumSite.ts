@@ -8,19 +8,20 @@ import type {
   SiteOptions,
 } from '../contract';
 import { Emitter } from '../emitter';
-import { siteScript } from '../page/scripts';
-import type { SiteKey } from '../page/watchSite';
+import { siteOpenScript, siteScript } from '../page/scripts';
 import type { ChromiumWindow, FileField } from './chromiumWindow';
 import { eachFrame } from './eachFrame';
 import type { Pipe, Session } from './protocol';
-import { watchSite } from './siteWatch';
+import { SITE_WORLD, watchSite } from './siteWatch';
+import { within } from './within';
 
 /** The caller stops a load that takes too long. */
 const LOAD_DEADLINE_MS = 120_000;
+/** A page that does not answer for so long while another one is wanted is ended. */
+const HANGING_MS = 2000;
 /** Long enough for the site to draw itself once after it was hidden. */
 const PICTURE_MS = 5000;
 
-type SiteFact = ['input'] | ['title', string] | ['key', SiteKey];
 interface FrameInfo {
   readonly id: string;
   readonly parentId?: string;
@@ -69,6 +70,8 @@ export class ChromiumSite implements Site {
   /** The address of the load that this process has started, until its request leaves. */
   #ownLoad: string | undefined;
   #loadCount = 0;
+  /** Another document was requested and has not come yet. */
+  #isOnTheWay = false;
   #isShown = false;
   #reading: Promise<void> | undefined;
   #mustReadAgain = false;
@@ -90,6 +93,11 @@ export class ChromiumSite implements Site {
     this.#stopWatching = watchSite(pipe, target.targetId, {
       console: (...line) => this.#events.emit('console', ...line),
       request: (...request) => this.#events.emit('request', ...request),
+      fact: ([fact, detail]) => {
+        if (fact === 'input') this.#events.emit('input');
+        else if (fact === 'title') this.#setTitle(detail);
+        else void window.link.serve('pressKey', id, detail).catch(() => undefined);
+      },
     });
   }
 
@@ -109,6 +117,7 @@ export class ChromiumSite implements Site {
     page.on('Page.frameNavigated', ({ frame }: { frame: FrameInfo }) => {
       if (frame.parentId) return;
       this.title = '';
+      this.#isOnTheWay = false;
       this.#moved(frame.unreachableUrl ?? `${frame.url}${frame.urlFragment ?? ''}`);
     });
     page.on(
@@ -126,28 +135,22 @@ export class ChromiumSite implements Site {
       page.send('Page.setInterceptFileChooserDialog', { enabled: true }),
       page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
       this.showAppearance(),
-      eachFrame(this.#pipe, page, (frame) => this.#watchKeys(frame)),
+      eachFrame(this.#pipe, page, (frame) => this.#addScripts(frame)),
     ]);
   }
 
   /** Keeps keys from the browser. Ctrl+R in a site would reload the whole window. */
-  async #watchKeys(frame: Session): Promise<void> {
-    frame.on('Runtime.bindingCalled', ({ payload }: { payload: string }) => {
-      const [fact, detail] = JSON.parse(payload) as SiteFact;
-      if (fact === 'input') this.#events.emit('input');
-      else if (fact === 'title') this.#setTitle(detail);
-      else void this.window.link.serve('pressKey', this.id, detail).catch(() => undefined);
-    });
-    // The site cannot reach scripts in another world.
-    const worldName = 'shell';
+  async #addScripts(frame: Session): Promise<void> {
     await frame.send('Page.enable');
-    await Promise.all([
-      frame.send('Runtime.addBinding', { name: 'report', executionContextName: worldName }),
+    const add = (source: string, world: object = {}) =>
       frame.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: siteScript(process.platform),
-        worldName,
+        source,
         runImmediately: true,
-      }),
+        ...world,
+      });
+    await Promise.all([
+      add(siteScript(process.platform), { worldName: SITE_WORLD }),
+      add(siteOpenScript),
     ]);
   }
 
@@ -161,13 +164,16 @@ export class ChromiumSite implements Site {
 
   #startedNavigating({ frameId, url, navigationType }: Navigation): void {
     const isSameDocument = /same/i.test(navigationType);
-    if (frameId === this.targetId && !isSameDocument) this.#events.emit('loading', url, false);
+    if (frameId !== this.targetId || isSameDocument) return;
+    this.#isOnTheWay = true;
+    this.#events.emit('loading', url, false);
   }
 
   #setLoading(isLoading: boolean): void {
     if (this.isLoading === isLoading) return;
     this.isLoading = isLoading;
     if (!isLoading) {
+      this.#isOnTheWay = false;
       this.#events.emit('stopped');
       // While the page changes its process, the browser does not tell the history.
       void this.#readHistory();
@@ -255,6 +261,7 @@ export class ChromiumSite implements Site {
   async load(address: string): Promise<void> {
     this.#loadCount += 1;
     const load = this.#loadCount;
+    await this.#endHanging();
     this.#ownLoad = withoutHash(address);
     const { errorText } = await this.#page.send<{ errorText?: string }>(
       'Page.navigate',
@@ -265,6 +272,25 @@ export class ChromiumSite implements Site {
     await this.#whenStopped();
     if (errorText) throw new Error(errorText.replace(/^net::/, ''));
     if (load !== this.#loadCount) throw new Error('ERR_ABORTED');
+  }
+
+  /** A page that does not answer lets no other one in, so its process is ended. */
+  async #endHanging(): Promise<void> {
+    // While another page is on its way, the browser holds all questions back.
+    if (this.#isOnTheWay) await this.stop();
+    const hangs = await this.#page.send('Runtime.evaluate', { expression: '0' }, HANGING_MS).then(
+      () => false,
+      (error: Error) => /did not answer/.test(error.message),
+    );
+    if (!hangs || !this.isOpen) return;
+    const gone = new Promise<void>((resolve) => {
+      const off = this.on('gone', () => {
+        off();
+        resolve();
+      });
+    });
+    void this.#page.send('Page.crash', {}, HANGING_MS).catch(() => undefined);
+    await within(HANGING_MS, gone, 'Ending the page');
   }
 
   #whenStopped(): Promise<void> {
@@ -288,6 +314,7 @@ export class ChromiumSite implements Site {
 
   async reload(): Promise<void> {
     this.#loadCount += 1;
+    await this.#endHanging();
     this.#ownLoad = withoutHash(this.address);
     // The browser's own command would reload the whole window.
     await this.window.link.serve('reloadSite', this.id);

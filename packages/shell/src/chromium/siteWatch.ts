@@ -1,4 +1,5 @@
 import type { Off, SiteEvents } from '../contract';
+import type { SiteKey } from '../page/watchSite';
 import { eachFrame } from './eachFrame';
 import type { Pipe, Session } from './protocol';
 
@@ -6,7 +7,12 @@ import type { Pipe, Session } from './protocol';
 const MOST_REPORTS = 400;
 const FLOOD_MS = 1000;
 
+/** Our scripts in a site have a world of their own, which the site cannot reach. */
+export const SITE_WORLD = 'shell';
+
+type SiteFact = ['input'] | ['title', string] | ['key', SiteKey];
 interface Reports {
+  readonly fact: (fact: SiteFact) => void;
   readonly console: SiteEvents['console'];
   readonly request: SiteEvents['request'];
 }
@@ -31,7 +37,7 @@ interface ConsoleCall {
 }
 
 /**
- * Hears the console and the requests of a site. It has a session of its own, because only a session that ends stops the
+ * Hears what a site and our scripts in it report. It has a session of its own, because only a session that ends stops the
  * messages of a site that floods it.
  */
 export function watchSite(pipe: Pipe, targetId: string, reports: Reports): Off {
@@ -56,6 +62,7 @@ export function watchSite(pipe: Pipe, targetId: string, reports: Reports): Off {
       else if (!isOver) (report as (...values: unknown[]) => void)(...args);
     }) as Reports[K];
   }
+  const learn = note<'fact'>(reports.fact);
   const tell = note<'console'>(reports.console);
   const ended = note<'request'>(reports.request);
 
@@ -89,12 +96,16 @@ export function watchSite(pipe: Pipe, targetId: string, reports: Reports): Off {
       if (level === 'error') tell('error', text, url, lineNumber + 1);
       else if (level === 'warning') tell('warn', text, url, lineNumber + 1);
     });
+    frame.on('Runtime.bindingCalled', ({ payload }: { payload: string }) =>
+      learn(JSON.parse(payload) as SiteFact),
+    );
     listenToRequests(frame, ended);
     // What was said before has been reported already.
     await frame.send('Runtime.discardConsoleEntries');
-    await Promise.all(
-      ['Runtime', 'Log', 'Network'].map((domain) => frame.send(`${domain}.enable`)),
-    );
+    await Promise.all([
+      frame.send('Runtime.addBinding', { name: 'report', executionContextName: SITE_WORLD }),
+      ...['Runtime', 'Log', 'Network'].map((domain) => frame.send(`${domain}.enable`)),
+    ]);
   }
 
   void attach().catch(() => {});

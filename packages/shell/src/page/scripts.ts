@@ -1,3 +1,4 @@
+import { dropOpeners } from './dropOpeners';
 import { type FrameOptions, framePage } from './framePage';
 import { holdDefault } from './holdDefault';
 import { keepInside } from './keepInside';
@@ -43,7 +44,10 @@ export const tabScript = callText(tabPage, new PageValue(`${framePage}`), frameT
 export const tabBridgeScript = (preload: string) =>
   `if (window === top) location.replace('/~shell/tab'); else ${bridgeScript(preload)}`;
 
-/** For sites inside a page. The browser provides `report`. */
+/** For sites inside a page, among their own scripts. */
+export const siteOpenScript = callText(dropOpeners);
+
+/** For sites inside a page, in a world of its own. The browser provides `report`. */
 export const siteScript = (platform: string) => `${callText(watchSite)};
 ${callText(
   keepKeys,

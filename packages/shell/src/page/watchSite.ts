@@ -1,8 +1,10 @@
-declare const report: (fact: string) => void;
+/** Missing while nobody listens to a site that floods us with messages. */
+declare const report: ((fact: string) => void) | undefined;
 
 /** Runs in a site, in a world of its own. It reports the title, and that the user presses something. */
 export function watchSite(): void {
-  const tell = (fact: string, text = '') => report(JSON.stringify([fact, text]));
+  const tell = (fact: string, text = '') =>
+    typeof report === 'function' && report(JSON.stringify([fact, text]));
   for (const kind of ['mousedown', 'keydown', 'touchend']) {
     // Events that a script dispatches are not trusted.
     const told = ({ isTrusted }: Event) => isTrusted && tell('input');
@@ -45,5 +47,5 @@ export interface SiteKey {
 export function reportKey(_chord: string, event: KeyboardEvent): void {
   const { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
   const pressed: SiteKey = { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat };
-  report(JSON.stringify(['key', pressed]));
+  if (typeof report === 'function') report(JSON.stringify(['key', pressed]));
 }
