@@ -1,4 +1,3 @@
-import { Notice } from '../../app/controls/Notice';
 import { Segmented } from '../../app/controls/Segmented';
 import { useSettings } from '../../app/settings';
 import { AssistantMemorySettings } from '../assistant/AssistantMemorySettings';
@@ -10,9 +9,6 @@ export function AssistantPane() {
   const { settings, updateSettings } = useSettings();
   return (
     <>
-      <Notice>
-        The assistant is not part of this version yet; it will keep to what you choose here.
-      </Notice>
       <SettingsGroup title="Behaviour">
         <FlagRow
           flag="assistantAutoApprove"

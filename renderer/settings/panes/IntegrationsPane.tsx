@@ -6,7 +6,7 @@ export const IntegrationsPane = () => (
     <SettingsRow
       tall
       title="Jira (API token)"
-      help="The assistant reads what is assigned to you, folds it into plan_today, and can comment on an issue or move it when you approve. Your own account: the site, the email you sign in with, and an API token from id.atlassian.com › Security › API tokens. The assistant itself is not part of this version yet."
+      help="The assistant reads what is assigned to you, folds it into plan_today, and can comment on an issue or move it when you approve. Your own account: the site, the email you sign in with, and an API token from id.atlassian.com › Security › API tokens."
     >
       <SecretFields
         fields={[

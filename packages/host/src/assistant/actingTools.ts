@@ -13,6 +13,7 @@ import type { AssistantTool } from './assistantTool';
 import { openProject, readablePath } from './openProjects';
 import type { TerminalNames } from './terminalNames';
 import { GIT_OPERATIONS, SHOWING_COMMANDS } from './whatNeedsAYes';
+import { CHECKS_FIELD, checksIn } from './work/checks';
 
 const PROJECT = { type: 'string', description: 'Its name. Default: the one in front.' } as const;
 const AGENTS = ['claude', 'codex', 'gemini', 'copilot', 'cursor', 'grok', 'kimi', 'qwen'] as const;
@@ -123,13 +124,15 @@ export function actingTools(
         agent: { type: 'string', enum: AGENTS, description: 'Default: claude.' },
         title: { type: 'string', description: 'A short name for the terminal.' },
         project: PROJECT,
+        checks: CHECKS_FIELD,
       },
       required: ['task'],
       proposes: (input) => {
         const cli = oneOf(input.agent ?? 'claude', AGENTS, 'agent');
         const title = optional(input.title)?.slice(0, 60);
         const summary = `Start ${cli}`;
-        const action = { tool: 'start_agent', cli, title } as const;
+        const checks = checksIn(input.checks);
+        const action = { tool: 'start_agent', cli, title, checks } as const;
         return { summary, task: text(input, 'task'), cwd: project(input), action };
       },
       run: byWindow,
@@ -140,11 +143,12 @@ export function actingTools(
       input: {
         task: { type: 'string', description: 'All that the agent must know.' },
         project: PROJECT,
+        checks: CHECKS_FIELD,
       },
       required: ['task'],
       proposes: (input) => ({
         ...{ summary: 'Send to the project chat', task: text(input, 'task'), cwd: project(input) },
-        action: { tool: 'send_to_chat' },
+        action: { tool: 'send_to_chat', checks: checksIn(input.checks) },
       }),
       run: byWindow,
     },

@@ -19,6 +19,7 @@ export interface Conversation {
 
 /** Follows what the assistant has started, to its end. */
 export interface WorkFollower {
-  readonly began: (action: AssistantAction) => void;
+  /** "approved": the user has read the whole proposal. */
+  readonly began: (action: AssistantAction, consent: 'approved' | 'auto') => void;
   readonly ended: (actionId: string, how: 'failed' | 'undone', reason: string) => void;
 }

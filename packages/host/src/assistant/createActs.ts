@@ -167,7 +167,7 @@ export function createActs(core: HostCore, parts: ActsParts) {
     });
     if (success) {
       say(words.started);
-      for (const follower of followers) follower.began(action);
+      for (const follower of followers) follower.began(action, consent);
       offerUndo({ ...deed, action }, consent === 'auto', before);
     } else say(`_It did not work: ${words.ask}. ${answer.text.slice(0, 400)}_`);
     return answer;

@@ -287,6 +287,11 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
       messages.clear();
       tell({ kind: 'history' });
     },
+    /** What the user has written or spoken. */
+    said: (): readonly string[] =>
+      messages
+        .latest(SHOWN_MESSAGES)
+        .flatMap(({ role, content }) => (role === 'user' ? [content] : [])),
     /** Files that the user has given to the assistant. */
     givenFiles: () =>
       messages

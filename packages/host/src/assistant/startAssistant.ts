@@ -12,13 +12,20 @@ import type { Conversation, ConversationTool, WorkFollower } from './conversatio
 import { createActs } from './createActs';
 import { createWrittenConversation } from './createConversation';
 import { assistantInstructions } from './instructions';
+import { openJira } from './jira/jiraSite';
+import { jiraTools } from './jira/jiraTools';
 import { followServers, lookingTools } from './lookingTools';
+import { createMemory } from './memory/createMemory';
+import { globalStateOf } from './openProjects';
 import { createPerformer } from './performInWindow';
+import { planTool } from './planTool';
 import { settingTool } from './settingTool';
 import { startTellingNews } from './tellNews';
 import { openTerminalNames } from './terminalNames';
 import { createVoice } from './voice/createVoice';
 import { followNews } from './voice/newsInCall';
+import { createWork } from './work/createWork';
+import { workTools } from './work/workTools';
 import { openWorkspaceFeed } from './workspaceFeed';
 import { createWorkspaceStatus } from './workspaceStatus';
 
@@ -36,6 +43,10 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
   const model = createAssistantModel(core);
   const status = createWorkspaceStatus(core, names, model);
   const givenFiles = () => written.givenFiles();
+  const said = () => written.said();
+  const memory = createMemory(core, said);
+  const work = createWork(core, (text) => written.say(text));
+  const jira = openJira(core.stateDir);
 
   // Every ability is a list of tools. `inFront` is the project of the window in which the user asks.
   const tools = (inFront: string | undefined): readonly AssistantTool[] => [
@@ -43,12 +54,16 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     ...actingTools(core, window, names, givenFiles, inFront),
     ...assistantBrowserTools(core),
     settingTool(core),
+    ...memory.tools(inFront),
+    ...workTools(core.stateDir, work, inFront),
+    planTool(core.stateDir, memory, work, jira),
+    ...jiraTools(jira),
   ];
   // What the user and the assistant have noted.
-  const knowledge: readonly Knowledge[] = [];
+  const knowledge: readonly Knowledge[] = [memory.knowledge];
   // They follow what the assistant has started.
   const newsInCall = followNews(core, feed.latest, (text) => voice.mention(text));
-  const followers: readonly WorkFollower[] = [newsInCall];
+  const followers: readonly WorkFollower[] = [newsInCall, work.follower];
 
   const acts = createActs(core, {
     ...{ performer, tools, followers },
@@ -84,7 +99,13 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     instructions,
     tools: (projectPath) =>
       tools(projectPath).map((tool) => announced(acts.withConsent(tool, projectPath))),
-    note: (role, content) => written.note(role, content),
+    note(role, content) {
+      if (role === 'user') {
+        const { activeProjectPath } = globalStateOf(core.stateDir);
+        void memory.observe(content, activeProjectPath ?? undefined);
+      }
+      written.note(role, content);
+    },
   };
   const written = createWrittenConversation(core, {
     ...{ agent, model, instructions, tools: conversation.tools },
@@ -98,10 +119,12 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
 
   return stopAll([
     ...[feed.stop, names.stop, servers.stop, window.stop, performer.stop, written.stop, acts.stop],
+    ...[memory.stop, work.stop],
     startTellingNews(core, voice.mention),
-    router.register(IPC.assistant.ask, ({ clientId }, question, projectPath, attachments) =>
-      written.ask(clientId, question, projectPath ?? undefined, attachments),
-    ),
+    router.register(IPC.assistant.ask, ({ clientId }, question, projectPath, attachments) => {
+      void memory.observe(question, projectPath ?? undefined);
+      return written.ask(clientId, question, projectPath ?? undefined, attachments);
+    }),
     router.register(IPC.assistant.cancel, () => written.cancel()),
     router.register(IPC.assistant.clearChat, () => {
       acts.clear();

@@ -46,6 +46,9 @@ const turns = new Map<string, RunningTurn>();
 export const countChatTurns = () =>
   [...turns.values()].filter(({ state }) => isChatTurnLive(state)).length;
 
+/** A turn of these days, as it stands. */
+export const chatTurn = (requestId: string): Turn | undefined => turns.get(requestId)?.state;
+
 /** Whether an agent that may write is at work in the folder. */
 export const isFolderInUse = (folder: string) =>
   [...turns.values()].some(
