@@ -1,4 +1,4 @@
-import type { AssistantAction, Fields, Preferences } from '@brenvik/shared-types';
+import type { AssistantAction, Fields, Settings } from '@brenvik/shared-types';
 import type { HostTool } from '../agents/hostTool';
 
 /** What a call would change, in words for the user. */
@@ -11,8 +11,8 @@ export interface Proposal {
   readonly cwd?: string;
   /** A window carries this out, in place of the tool. */
   readonly action?: Partial<AssistantAction>;
-  /** Yes puts this setting back to its old value for five minutes. */
-  readonly setting?: keyof Preferences;
+  /** The call changes this setting. The user can take it back for five minutes. */
+  readonly setting?: keyof Settings;
 }
 
 /** A tool of the assistant, for the written and the spoken conversation. */

@@ -9,20 +9,21 @@ import {
   failure,
   IPC,
   messageOf,
-  type Preferences,
   type Result,
+  type Settings,
   type Stop,
   stopAll,
 } from '@brenvik/shared-types';
 import { loadRecord, loadSettings, updateRecord } from '@brenvik/state';
 import type { HostToolAnswer } from '../agents/hostTool';
 import type { HostCore } from '../hostCore';
-import { OWN_REQUEST } from '../ownRequest';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { closeTerminal, interruptTerminal } from '../terminal/hostTerminals';
+import type { WindowAsker } from './askWindow';
 import type { AssistantTool, Proposal } from './assistantTool';
 import type { ConversationTool, WorkFollower } from './conversation';
 import type { Performer } from './performInWindow';
+import { putSetting } from './settingTool';
 
 /** An action with the call that it stands for. */
 interface Deed {
@@ -30,11 +31,11 @@ interface Deed {
   readonly tool: string;
   readonly input: Fields;
   readonly projectPath?: string;
-  readonly setting?: keyof Preferences;
+  readonly setting?: keyof Settings;
 }
 interface Offer extends AssistantUndoable {
   readonly action: AssistantAction;
-  readonly before?: { readonly name: keyof Preferences; readonly value: unknown };
+  readonly before?: { readonly name: keyof Settings; readonly value: unknown };
 }
 /** What a killed service leaves to the next one. */
 interface Kept {
@@ -44,6 +45,7 @@ interface Kept {
 }
 export interface ActsParts {
   readonly performer: Performer;
+  readonly window: WindowAsker;
   readonly tools: (projectPath: string | undefined) => readonly AssistantTool[];
   readonly followers: readonly WorkFollower[];
   /** Adds a line of ours to the conversation. */
@@ -81,8 +83,8 @@ export const visible = (text: string) =>
 
 /** Everything that the assistant changes: proposed, approved, done once, and taken back. */
 export function createActs(core: HostCore, parts: ActsParts) {
-  const { stateDir, events, clients, router } = core;
-  const { performer, tools, followers, say, tell, resume } = parts;
+  const { stateDir, events, clients } = core;
+  const { performer, window, tools, followers, say, tell, resume } = parts;
   const kept = loadRecord<Kept>(stateDir, RECORD) ?? NOTHING;
   const pending = new Map(kept.pending.map((deed) => [deed.action.id, deed]));
   const underway = new Map<string, Deed>();
@@ -298,14 +300,17 @@ export function createActs(core: HostCore, parts: ActsParts) {
       withdraw(id);
       const { action, before, terminalId } = offer;
       if (before) {
-        const patch = { [before.name]: before.value };
-        await router.invoke(OWN_REQUEST, IPC.settings.updatePreferences, [patch]);
+        try {
+          await putSetting(core, window, before.name, before.value);
+        } catch (error) {
+          return failure(messageOf(error));
+        }
       } else if (action.tool === 'type_in_terminal') {
         if (!interruptTerminal(terminalId ?? ''))
           return failure('This terminal has ended already.');
       } else {
-        const window = clients.pick('ui');
-        if (window) events.emitTo(window.clientId, IPC.assistant.revertAction, action);
+        const client = clients.pick('ui');
+        if (client) events.emitTo(client.clientId, IPC.assistant.revertAction, action);
         if (terminalId) setTimeout(() => closeTerminal(terminalId), CLOSE_MS);
       }
       say(describeAssistantAction(action).undone);

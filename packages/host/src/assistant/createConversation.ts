@@ -5,16 +5,20 @@ import {
   type AssistantChatEvent,
   type AssistantMessage,
   failure,
+  fieldsOf,
   type HistoryMessage,
   IPC,
   messageOf,
   type Result,
   type Stop,
+  stopAll,
+  textOf,
 } from '@brenvik/shared-types';
 import { PRIVATE_FOLDER } from '@brenvik/state';
 import type { AgentAdapter } from '../agents/agentOrder';
 import type { HostTool } from '../agents/hostTool';
 import type { HostCore } from '../hostCore';
+import { OWN_REQUEST } from '../ownRequest';
 import { fromOutside } from '../untrustedMarks';
 import type { AssistantModel } from './assistantModel';
 import { openMessages, type StoredMessage } from './storedMessages';
@@ -32,7 +36,8 @@ const DRAFT_MS = 1000;
 const PIECE_MS = 30;
 const LONGEST_ANSWER_CHARS = 400_000;
 const MOST_ATTACHMENTS = 8;
-const MOST_QUESTION_CHARS = 200_000;
+const MOST_QUESTION_CHARS = 50_000;
+const LONGEST_PASTE_CHARS = 8000;
 
 interface Answer {
   text: string;
@@ -86,18 +91,30 @@ function checkedAttachments(given: readonly AssistantAttachment[]): AssistantAtt
     .slice(0, MOST_ATTACHMENTS)
     .map(({ kind, name, path, text }) => ({
       ...{ kind, name: String(name ?? '') },
-      ...(kind === 'file' ? { path } : { text: text?.slice(0, MOST_QUESTION_CHARS) }),
+      ...(kind === 'file' ? { path } : { text }),
     }));
 }
 
 /** The written conversation: one answer at a time, which ends with exactly one "done" or "error". */
 export function createWrittenConversation(core: HostCore, parts: ConversationParts) {
-  const { events, clients, stateDir } = core;
+  const { events, clients, router, stateDir } = core;
   const messages = openMessages(stateDir);
   // Without files of a project, the agent programs find no instructions that are meant for others.
   const folder = join(stateDir, 'assistant');
   mkdirSync(folder, { recursive: true, mode: PRIVATE_FOLDER });
   let answer: Answer | undefined;
+
+  /** A long text becomes a file, of which the model reads what it needs. */
+  async function asFile(given: AssistantAttachment): Promise<AssistantAttachment> {
+    const { kind, name, text = '' } = given;
+    if (kind !== 'text' || text.length <= LONGEST_PASTE_CHARS) return given;
+    const bytes = Buffer.from(text).toString('base64');
+    const file = await router.invoke(OWN_REQUEST, IPC.fs.upload, ['pasted.txt', bytes]);
+    const path = textOf(fieldsOf(file).path);
+    return path
+      ? { kind: 'file', name, path }
+      : { ...given, text: text.slice(0, LONGEST_PASTE_CHARS) };
+  }
 
   const tell = (event: AssistantChatEvent) => events.emit(IPC.assistant.chatEvent, event);
 
@@ -224,6 +241,17 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
     }
   }
 
+  function cancel(): void {
+    const stopped = answer;
+    stopped?.stop.abort();
+    if (stopped) end(stopped);
+  }
+  const stop: Stop = stopAll([
+    cancel,
+    // It may have missed the end of an answer.
+    clients.onHear((id) => events.emitTo(id, IPC.assistant.chatEvent, { kind: 'history' })),
+  ]);
+
   return {
     say,
     tell,
@@ -248,13 +276,13 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
       partial: answer?.text ?? '',
       running: answer !== undefined,
     }),
-    ask(
+    async ask(
       clientId: string,
       question: string,
       projectPath: string | undefined,
       given: readonly AssistantAttachment[] = [],
-    ): Result {
-      const attachments = checkedAttachments(given);
+    ): Promise<Result> {
+      const attachments = await Promise.all(checkedAttachments(given).map(asFile));
       const text = question.trim();
       if (!text && attachments.length === 0) return failure('Write what you want to know.');
       if (text.length > MOST_QUESTION_CHARS) {
@@ -276,14 +304,9 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
       add(role, content.trim());
       tell({ kind: 'history' });
     },
-    cancel(): void {
-      if (!answer) return;
-      const stopped = answer;
-      stopped.stop.abort();
-      end(stopped);
-    },
+    cancel,
     clear(): void {
-      this.cancel();
+      cancel();
       messages.clear();
       tell({ kind: 'history' });
     },
@@ -297,11 +320,7 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
       messages
         .latest(SHOWN_MESSAGES)
         .flatMap(({ attachments = [] }) => attachments.flatMap(({ path }) => path ?? [])),
-    stop: (() => {
-      const stopped = answer;
-      stopped?.stop.abort();
-      if (stopped) end(stopped);
-    }) satisfies Stop,
+    stop,
   };
 }
 export type WrittenConversation = ReturnType<typeof createWrittenConversation>;

@@ -1,6 +1,7 @@
-import { IPC, type Preferences } from '@brenvik/shared-types';
+import { IPC, type Settings } from '@brenvik/shared-types';
 import type { HostCore } from '../hostCore';
 import { OWN_REQUEST } from '../ownRequest';
+import type { WindowAsker } from './askWindow';
 import type { AssistantTool } from './assistantTool';
 
 type Value = string | boolean;
@@ -11,7 +12,9 @@ type Choice = readonly [label: string, ...values: Value[]];
  * Settings that the user may change through the assistant, with their values. What protects the user is not among them:
  * whether the assistant asks first, what leaves this computer, and what agents may do.
  */
-const SETTINGS: Partial<Readonly<Record<keyof Preferences, Choice>>> = {
+const SETTINGS: Partial<Readonly<Record<keyof Settings, Choice>>> = {
+  appearanceMode: ['Appearance', 'system', 'light', 'dark'],
+  colorTheme: ['Colour theme', 'midnight', 'slate', 'moss', 'ember', 'plum'],
   chatNotifications: ['When a chat finishes', true, false],
   assistantNotifications: ['Workspace events', true, false],
   updateNotifications: ['When an update is ready', true, false],
@@ -24,7 +27,7 @@ const SETTINGS: Partial<Readonly<Record<keyof Preferences, Choice>>> = {
   usagePanelView: ['Size of the usage panel', 'full', 'compact', 'title'],
   usageDisplay: ['Usage shown as', 'used', 'remaining'],
 };
-const names = Object.keys(SETTINGS) as (keyof Preferences)[];
+const names = Object.keys(SETTINGS) as (keyof Settings)[];
 
 const shown = (value: Value) => (typeof value === 'string' ? value : value ? 'on' : 'off');
 
@@ -39,7 +42,24 @@ function changeIn({ name, value }: Readonly<Record<string, unknown>>) {
   return { setting, wanted, words: `“${label}” to ${shown(wanted)}` };
 }
 
-export const settingTool = ({ router }: HostCore): AssistantTool => ({
+/** Stores a value. A window changes the look, because it shows it at once. */
+export async function putSetting(
+  { router }: HostCore,
+  window: WindowAsker,
+  name: keyof Settings,
+  value: unknown,
+): Promise<void> {
+  if (name !== 'appearanceMode' && name !== 'colorTheme') {
+    await router.invoke(OWN_REQUEST, IPC.settings.updatePreferences, [{ [name]: value }]);
+    return;
+  }
+  const look = { [name === 'colorTheme' ? name : 'mode']: value };
+  const signal = new AbortController().signal;
+  const { ok, detail } = await window.app({ kind: 'appearance', ...look }, signal);
+  if (!ok) throw new Error(detail);
+}
+
+export const settingTool = (core: HostCore, window: WindowAsker): AssistantTool => ({
   name: 'change_setting',
   description: `Changes a setting of the app. ${Object.entries(SETTINGS)
     .map(([name, [label, ...values]]) => `${name} (${label}): ${values.map(shown).join(', ')}`)
@@ -52,7 +72,7 @@ export const settingTool = ({ router }: HostCore): AssistantTool => ({
   },
   run: async (input) => {
     const { setting, wanted, words } = changeIn(input);
-    await router.invoke(OWN_REQUEST, IPC.settings.updatePreferences, [{ [setting]: wanted }]);
+    await putSetting(core, window, setting, wanted);
     return { text: `Set ${words}.` };
   },
 });

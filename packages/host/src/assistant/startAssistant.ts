@@ -53,7 +53,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     ...lookingTools(core, { feed, names, givenFiles }, servers, inFront),
     ...actingTools(core, window, names, givenFiles, inFront),
     ...assistantBrowserTools(core),
-    settingTool(core),
+    settingTool(core, window),
     ...memory.tools(inFront),
     ...workTools(core.stateDir, work, inFront),
     planTool(core.stateDir, memory, work, jira),
@@ -66,7 +66,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
   const followers: readonly WorkFollower[] = [newsInCall, work.follower];
 
   const acts = createActs(core, {
-    ...{ performer, tools, followers },
+    ...{ performer, window, tools, followers },
     say: (text) => written.say(text),
     tell: (event) => written.tell(event),
     resume(told, projectPath) {
