@@ -120,7 +120,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
   return stopAll([
     ...[feed.stop, names.stop, servers.stop, window.stop, performer.stop, written.stop, acts.stop],
     ...[memory.stop, work.stop],
-    startTellingNews(core, voice.mention),
+    startTellingNews(core),
     router.register(IPC.assistant.ask, ({ clientId }, question, projectPath, attachments) => {
       void memory.observe(question, projectPath ?? undefined);
       return written.ask(clientId, question, projectPath ?? undefined, attachments);

@@ -2,7 +2,6 @@ import { basename } from 'node:path';
 import { IPC, type Stop, type WorkspaceFeedEvent } from '@brenvik/shared-types';
 import { loadSettings } from '@brenvik/state';
 import type { HostCore } from '../hostCore';
-import { fromOutside } from '../untrustedMarks';
 
 /** Nobody goes away for a shorter command. */
 const LONG_MS = 30_000;
@@ -40,21 +39,17 @@ export function newsOf(event: WorkspaceFeedEvent, isFocused: boolean): News | un
   }
 }
 
-/** Tells the user aloud during a call, and with a notice while they work in another app. Chats tell of themselves. */
-export function startTellingNews(
-  { events, clients, desktop, stateDir }: HostCore,
-  mention: (text: string) => boolean,
-): Stop {
+/** Tells the user who works in another app. Chats tell of themselves. */
+export function startTellingNews({ events, clients, desktop, stateDir }: HostCore): Stop {
   const told = new Map<string, number>();
   return events.subscribe(({ channel, args: [event] }) => {
     if (channel !== IPC.assistant.feedEvent) return;
     const { assistantNotifications = true, assistantFocusMode = false } = loadSettings(stateDir);
+    if (!assistantNotifications) return;
+    if (clients.list().some(({ presence }) => presence.focused)) return;
     const news = newsOf(event as WorkspaceFeedEvent, assistantFocusMode);
     if (!news || Date.now() - (told.get(news.title) ?? 0) < PAUSE_MS) return;
     told.set(news.title, Date.now());
-    if (mention(fromOutside('news of the workspace', `${news.title}\n${news.body}`))) return;
-    if (!assistantNotifications) return;
-    if (clients.list().some(({ presence }) => presence.focused)) return;
     desktop.notify({ ...news, body: news.body.slice(0, 200) }).catch(() => {
       // No window is open that could show it. It is in the feed.
     });
