@@ -6,8 +6,8 @@ import { stopTelemetry } from './account/telemetry';
 import { currentShell } from './currentShell';
 import { hostClient } from './daemon/hostClient';
 import { inAppHost } from './inAppHost';
+import { closePuckWindow } from './orb/puckWindow';
 import { cleanupRemote } from './remote/remoteAccess';
-import { closePuckWindow } from './standIns';
 import { getAllWindows, getFocusedOrFirstWindow } from './windowManager';
 import { saveWindowBoundsSync } from './windows';
 

@@ -35,16 +35,17 @@ import { loadInAppHost } from './loadInAppHost';
 import { installMenu } from './menu/menuState';
 import { registerStandardActions } from './menu/standardActions';
 import { openExternal } from './openExternal';
+import { registerPuckWindowHandlers } from './orb/puckWindow';
+import { registerVoiceRelay } from './orb/voiceRelay';
 import { maybePromptPtyLimitRaise } from './ptyLimit';
 import { isQuitting, quitReleases, requestQuit } from './quit';
 import { registerRemoteChannels } from './remote/registerRemoteChannels';
-import { registerStandIns } from './standIns';
 import { startLogAnew } from './startLogAnew';
 import { STATE_DIR } from './stateDir';
 import { registerSystemMetricsHandlers } from './systemMetrics';
 import { registerUpdater } from './update/updater';
 import { isPackaged } from './version';
-import { getAllWindows, getFocusedOrFirstWindow, onWindowTracked } from './windowManager';
+import { getFocusedOrFirstWindow, getTrackedWindows, onWindowTracked } from './windowManager';
 import { createWindow, isWindowOpening } from './windows';
 
 const PTY_PROMPT_MS = 2500;
@@ -73,7 +74,8 @@ export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Pro
   registerNativeFileHandlers();
   registerBrowserChannels();
   registerDictationHandlers();
-  registerStandIns();
+  registerPuckWindowHandlers();
+  registerVoiceRelay();
   registerUpdater();
   registerDaemonAdminHandlers();
   startBackgroundService(daemonPreferred(STATE_DIR));
@@ -177,7 +179,8 @@ function watchPage(window: ShellWindow): void {
 }
 
 function quitWithoutWindows(): void {
-  if (getAllWindows().length === 0 && !isWindowOpening()) void requestQuit();
+  // An orb that still closes keeps nothing open.
+  if (getTrackedWindows().length === 0 && !isWindowOpening()) void requestQuit();
 }
 
 const pathOf = (launch: Launch) => pathToOpen(launch, isPackaged());

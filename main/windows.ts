@@ -4,7 +4,7 @@ import { loadGlobalState, loadSettings, updateGlobalState } from '@brenvik/state
 import { currentShell } from './currentShell';
 import { logError } from './errorLog';
 import { chromeColors, effectiveAppearance } from './frameColors';
-import { closePuckWindow } from './standIns';
+import { closePuckWindow } from './orb/puckWindow';
 import { STATE_DIR } from './stateDir';
 import { isDev } from './version';
 import { newWindowBounds } from './windowBounds';

@@ -43,7 +43,9 @@ if (root) {
   createRoot(root).render(
     isOrb ? (
       <ScreenBoundary name="the voice assistant">
-        <VoicePuck />
+        <ThemeProvider>
+          <VoicePuck />
+        </ThemeProvider>
       </ScreenBoundary>
     ) : (
       <AppRoot />

@@ -70,7 +70,10 @@ export interface WindowOptions {
   readonly minimum?: Size;
   readonly colors: FrameColors;
   readonly maximized?: boolean;
-  /** "orb": small, round, always on top, transparent as far as the system can. */
+  /**
+   * "orb": small, round, above all other windows, and never with the focus. Its page names the radius in `data-outline`.
+   * Fails with `NotPossible` where the desktop has no such windows.
+   */
   readonly kind?: 'window' | 'orb';
 }
 

@@ -119,6 +119,8 @@ class BrowserShell implements Shell {
   }
 
   async open(options: WindowOptions): Promise<TabWindow> {
+    if (options.kind === 'orb')
+      throw new NotPossible('A browser tab cannot float above other windows.');
     this.#lastId += 1;
     const id = this.#lastId;
     const shown = [...this.windows].find(({ link }) => link.isConnected);
@@ -208,6 +210,7 @@ class BrowserShell implements Shell {
       findsPaths: false,
       isDeveloping: false,
       hasControls: false,
+      isRound: false,
     };
     response.setHeader('content-type', 'application/json');
     response.end(JSON.stringify({ secret, frame }));

@@ -18,6 +18,7 @@ interface BrowserBounds {
   readonly height: number;
   readonly windowState: WindowState;
 }
+type Circle = readonly [x: number, y: number, radius: number];
 interface RemoteObject {
   readonly type: string;
   readonly value?: unknown;
@@ -42,7 +43,6 @@ const LEVELS: Readonly<Record<string, 'debug' | 'info' | 'warn' | 'error'>> = {
   assert: 'error',
 };
 const CLOSE_WAIT_MS = 5000;
-const SHAPE_MS = 1000;
 const MISSED_BY_HANGING = 3;
 
 export interface WindowOwner extends PageOwner {
@@ -72,6 +72,11 @@ export class ChromiumWindow extends PageWindow {
   #toolsId: string | undefined;
   #reading: Promise<void> | undefined;
   #mustReadAgain = false;
+  /** Windows cannot be transparent, so an orb is cut to the circle that its page draws. */
+  #cut: ((...circle: Circle) => void) | undefined;
+  #circle: Circle | undefined;
+  /** The bounds of an orb are those of its page, without the edge that the browser draws around it. */
+  #border = 0;
 
   constructor(id: number, options: WindowOptions, owner: WindowOwner) {
     super(id, options, owner);
@@ -134,25 +139,13 @@ export class ChromiumWindow extends PageWindow {
       const size = { width: minimum.width * ratio, height: minimum.height * ratio };
       await x11.setMinimum(systemId, size);
     }
-    if (this.kind !== 'orb') return;
-    await x11.refuseFocus(systemId);
-    await x11.keepAbove(systemId);
-    const cut = () => void this.#cutOut(systemId, x11).catch(() => undefined);
-    this.on('painted', cut);
-    this.on('resized', cut);
-    // The page animates what it draws.
-    const timer = setInterval(cut, SHAPE_MS);
-    this.on('closed', () => clearInterval(timer));
   }
 
-  /** Windows cannot be transparent, so an orb is cut to the outline of what its page draws. */
-  async #cutOut(systemId: number, x11: X11): Promise<void> {
-    const color = { r: 0, g: 0, b: 0, a: 0 };
-    await this.#ask('Emulation.setDefaultBackgroundColorOverride', { color });
-    const { data } = await this.#ask<{ data: string }>('Page.captureScreenshot', { format: 'png' });
-    const lines = await this.link.serve('shapeOf', data);
-    const side = lines.length && Math.max(...lines.map(([left, , width]) => left + width));
-    if (side) x11.cut(systemId, lines);
+  /** `systemId` is the window on X11 that was taken from the window manager. */
+  cutRound(systemId: number, x11: X11): void {
+    this.systemId = systemId;
+    this.#cut = (...circle) => x11.cut(systemId, ...circle);
+    if (this.#circle) this.#cut(...this.#circle);
   }
 
   #watch(page: Session): void {
@@ -246,6 +239,9 @@ export class ChromiumWindow extends PageWindow {
       case '~bounds':
         void this.#updateBounds();
         break;
+      case '~outline':
+        this.#outlined(details.map(Number));
+        break;
       case '~site':
         this.#owner.site(Number(details[0]), String(details[1]), details.slice(2));
         break;
@@ -255,6 +251,18 @@ export class ChromiumWindow extends PageWindow {
       default:
         super.learn(fact, details);
     }
+  }
+
+  #outlined([border = 0, x = 0, y = 0, radius = 0]: readonly number[]): void {
+    if (border !== this.#border) {
+      // The page grows to the size that was asked for, and reports its new circle.
+      const { bounds } = this;
+      this.#border = border;
+      void this.setBounds(bounds).catch(() => undefined);
+      return;
+    }
+    this.#circle = [x, y, radius];
+    this.#cut?.(...this.#circle);
   }
 
   setFocused(isFocused: boolean): void {
@@ -285,7 +293,12 @@ export class ChromiumWindow extends PageWindow {
       .send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', { windowId: this.#windowId })
       .catch(() => undefined);
     if (!answer || !this.isOpen) return;
-    const { left: x, top: y, width, height, windowState } = answer.bounds;
+    const { left, top, width: wide, height: high, windowState } = answer.bounds;
+    const edge = this.#border;
+    const x = left + edge;
+    const y = top + edge;
+    const width = wide - 2 * edge;
+    const height = high - 2 * edge;
     const before = this.bounds;
     const stateBefore = this.state;
     this.state = windowState;
@@ -311,7 +324,13 @@ export class ChromiumWindow extends PageWindow {
 
   async setBounds({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
     if (this.state !== 'normal') await this.setState('normal');
-    await this.#requestBounds({ left, top, width, height });
+    const edge = this.#border;
+    await this.#requestBounds({
+      ...(left !== undefined && { left: left - edge }),
+      ...(top !== undefined && { top: top - edge }),
+      ...(width !== undefined && { width: width + 2 * edge }),
+      ...(height !== undefined && { height: height + 2 * edge }),
+    });
   }
   async setState(windowState: WindowState): Promise<void> {
     // The browser can change into another state only from the normal one.

@@ -13,6 +13,7 @@ import { within } from './within';
 import type { X11 } from './x11';
 
 const OPEN_DEADLINE_MS = 20_000;
+const ORB_DEADLINE_MS = 1000;
 
 /** What must be there before a window can open. */
 export interface ReadyBrowser {
@@ -95,17 +96,30 @@ export class OpenWindows {
 
   open(options: WindowOptions): Promise<ChromiumWindow> {
     // One after the other, because a new window on X11 is found by comparing with the known ones.
-    const opened = this.#opening.then(() => this.#openNext(options));
-    const focused = this.all.find(({ isFocused }) => isFocused);
+    const opened = this.#opening.then(() =>
+      options.kind === 'orb' ? this.#openOrb(options) : this.#openNext(options),
+    );
     this.#opening = opened
-      .then(async (window) => {
-        await this.#decorate(window);
-        // The browser gives each new window the focus, which an orb must not take.
-        if (window.kind === 'orb') await focused?.focus();
-      })
+      .then((window) => (window.kind === 'window' ? this.#decorate(window) : undefined))
       // The window works without these extras.
       .catch(() => undefined);
     return opened;
+  }
+
+  async #openOrb(options: WindowOptions): Promise<ChromiumWindow> {
+    const { x11 } = this.browser ?? {};
+    const sibling = this.all.find(({ systemId }) => systemId)?.systemId;
+    if (!x11 || !sibling) throw new NotPossible('This desktop shows no small round windows.');
+    const { taken, stop } = x11.takeNext(sibling);
+    try {
+      const window = await this.#openNext(options);
+      window.on('closed', stop);
+      window.cutRound(await within(ORB_DEADLINE_MS, taken, 'Finding the orb'), x11);
+      return window;
+    } catch (error) {
+      stop();
+      throw error;
+    }
   }
 
   async #openNext(options: WindowOptions): Promise<ChromiumWindow> {
@@ -124,6 +138,7 @@ export class OpenWindows {
         findsPaths: true,
         isDeveloping,
         hasControls: !this.#options.headless && launcher.drawsControls,
+        isRound: options.kind === 'orb',
       },
       this.#options.preload,
     );

@@ -1,4 +1,13 @@
-import type { Size } from '../contract';
+import type { Off, Size } from '../contract';
+
+interface XEvent {
+  readonly name?: string;
+  readonly wid: number;
+  readonly parent?: number;
+  readonly overrideRedirect?: boolean;
+}
+const SUBSTRUCTURE_NOTIFY = 0x80000;
+const RAISE_MS = 100;
 
 type Done = (error: Error | null, value: never) => void;
 interface Client {
@@ -21,9 +30,13 @@ interface Client {
     unit: number,
     data: Buffer,
   ): void;
-  SendEvent(window: number, propagate: number, mask: number, event: Buffer): void;
+  ChangeWindowAttributes(window: number, attributes: Readonly<Record<string, number>>): void;
+  RaiseWindow(window: number): void;
   require(extension: string, done: Done): void;
-  on(event: string, listener: (error: Error) => void): void;
+  readonly display: { readonly resource_mask: number };
+  on(event: 'error', listener: (error: Error) => void): void;
+  on(event: 'event', listener: (event: XEvent) => void): void;
+  off(event: 'event', listener: (event: XEvent) => void): void;
   terminate(): void;
 }
 interface Shape {
@@ -45,7 +58,19 @@ const ask = <T>(call: (done: Done) => void) =>
     call((error, value) => (error ? reject(error) : resolve(value)));
   });
 
-/** Properties of X11 windows that the browser does not offer: a minimum size, a shape, staying on top. */
+/** The circle as rectangles, a pixel high each. */
+function linesOfCircle(x: number, y: number, radius: number): (readonly number[])[] {
+  const lines: (readonly number[])[] = [];
+  for (let top = Math.max(0, Math.ceil(y - radius - 0.5)); top + 0.5 <= y + radius; top += 1) {
+    const half = Math.sqrt(radius ** 2 - (top + 0.5 - y) ** 2);
+    const left = Math.max(0, Math.round(x - half));
+    const width = Math.round(x + half) - left;
+    if (width > 0) lines.push([left, top, width, 1]);
+  }
+  return lines;
+}
+
+/** Properties of X11 windows that the browser does not offer: a minimum size, a shape, a life of its own. */
 export class X11 {
   readonly #client: Client;
   readonly #root: number;
@@ -94,55 +119,56 @@ export class X11 {
     this.#client.ChangeProperty(0, window, WM_NORMAL_HINTS, WM_SIZE_HINTS, 32, hints);
   }
 
-  /** The window gets clicks but never the keyboard focus. */
-  async refuseFocus(window: number): Promise<void> {
-    const { WM_HINTS = 0 } = this.#client.atoms;
-    const hints = Buffer.alloc(36);
-    (await this.#property(window, WM_HINTS)).copy(hints);
-    const saysInput = 1;
-    hints.writeUInt32LE(hints.readUInt32LE(0) | saysInput, 0);
-    hints.writeUInt32LE(0, 4);
-    this.#client.ChangeProperty(0, window, WM_HINTS, WM_HINTS, 32, hints);
-    const protocols = await this.#atom('WM_PROTOCOLS');
-    const takeFocus = await this.#atom('WM_TAKE_FOCUS');
-    const kept = (await this.#numbers(window, 'WM_PROTOCOLS')).filter((one) => one !== takeFocus);
-    const { ATOM = 4 } = this.#client.atoms;
-    this.#client.ChangeProperty(
-      0,
-      window,
-      protocols,
-      ATOM,
-      32,
-      Buffer.from(Uint32Array.from(kept).buffer),
-    );
+  /**
+   * Takes the next window of a program from the window manager, before it is shown. It then never gets the focus, is in
+   * no list of windows, and stays in front on every workspace. Nothing of it is seen until it is cut. `sibling` is another
+   * window of the program.
+   */
+  takeNext(sibling: number): { readonly taken: Promise<number>; readonly stop: Off } {
+    const client = this.#client;
+    let taken = 0;
+    let raising: NodeJS.Timeout | undefined;
+    let tell: (window: number) => void;
+    const told = new Promise<number>((resolve) => {
+      tell = resolve;
+    });
+    const isOfProgram = (window: number) => (window ^ sibling) <= client.display.resource_mask;
+
+    const heard = ({ name, wid, parent, overrideRedirect }: XEvent) => {
+      if (!taken && name === 'CreateNotify' && parent === this.#root) {
+        if (overrideRedirect || !isOfProgram(wid)) return;
+        taken = wid;
+        client.ChangeWindowAttributes(wid, { overrideRedirect: 1 });
+        this.#shapeTo(wid, []);
+        tell(wid);
+      } else if (taken && wid !== taken && (name === 'MapNotify' || name === 'ConfigureNotify')) {
+        // Another window may have come to the front.
+        raising ??= setTimeout(() => {
+          raising = undefined;
+          client.RaiseWindow(taken);
+        }, RAISE_MS);
+      }
+    };
+    client.on('event', heard);
+    client.ChangeWindowAttributes(this.#root, { eventMask: SUBSTRUCTURE_NOTIFY });
+    return {
+      taken: told,
+      stop: () => {
+        clearTimeout(raising);
+        client.off('event', heard);
+        client.ChangeWindowAttributes(this.#root, { eventMask: 0 });
+      },
+    };
   }
 
-  /** Shows the window above all others and on every workspace, but in no list of windows. */
-  async keepAbove(window: number): Promise<void> {
-    const state = await this.#atom('_NET_WM_STATE');
-    for (const name of ['ABOVE', 'STICKY', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
-      const event = Buffer.alloc(32);
-      event.writeUInt8(33, 0); // a client message
-      event.writeUInt8(32, 1);
-      event.writeUInt32LE(window, 4);
-      event.writeUInt32LE(state, 8);
-      event.writeUInt32LE(1, 12); // add
-      event.writeUInt32LE(await this.#atom(`_NET_WM_STATE_${name}`), 16);
-      event.writeUInt32LE(1, 24); // asked by an application
-      this.#client.SendEvent(this.#root, 0, 0x180000, event);
-    }
+  /** Cuts the window to a circle. Clicks beside it reach the window below. */
+  cut(window: number, x: number, y: number, radius: number): void {
+    this.#shapeTo(window, linesOfCircle(x, y, radius));
   }
 
-  /** Cuts the window to these lines. Clicks beside them reach the window below. */
-  cut(
-    window: number,
-    lines: readonly (readonly [left: number, top: number, width: number])[],
-  ): void {
+  #shapeTo(window: number, rectangles: readonly (readonly number[])[]): void {
     const { Kind, Op } = this.#shape;
-    const rectangles = lines.map((line) => [...line, 1]);
-    for (const kind of [Kind.Bounding, Kind.Input]) {
-      this.#shape.Rectangles(Op.Set, kind, window, 0, 0, rectangles, 0);
-    }
+    this.#shape.Rectangles(Op.Set, Kind.Bounding, window, 0, 0, rectangles, 0);
   }
 
   close(): void {

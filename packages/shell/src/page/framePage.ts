@@ -32,6 +32,8 @@ export interface FrameOptions {
   readonly isDeveloping: boolean;
   /** The browser draws the window's buttons over the page. */
   readonly hasControls: boolean;
+  /** The window is cut to a circle that its page names. */
+  readonly isRound: boolean;
 }
 
 export interface FrameTools {
@@ -227,6 +229,21 @@ export function framePage(options: FrameOptions, tools: FrameTools): void {
       });
       page.addEventListener('resize', drawDragAreasSoon);
     }
+    if (options.isRound) {
+      const changes = new page.MutationObserver(reportOutline);
+      const attributes = { subtree: true, attributeFilter: ['data-outline'] };
+      page.addEventListener('DOMContentLoaded', () => changes.observe(page.document, attributes));
+    }
+  }
+
+  /** The circle in pixels of the screen, from the corner of the window. `data-outline` is its radius in points. */
+  function reportOutline(): void {
+    const round = frame.contentDocument?.querySelector<HTMLElement>('[data-outline]');
+    if (!round) return;
+    const { x, y, width, height } = round.getBoundingClientRect();
+    const border = (outerWidth - innerWidth) / 2;
+    const circle = [border + x + width / 2, border + y + height / 2, Number(round.dataset.outline)];
+    tell('~outline', border, ...circle.map((length) => length * devicePixelRatio));
   }
 
   // ---- The focus can be in any document of the window

@@ -11,8 +11,6 @@ export interface PageServices extends SiteFrames {
   readImage(): Promise<string>;
   /** Both pictures in base64; `quality` counts to 1. */
   toJpeg(png: string, quality: number): Promise<string>;
-  /** The opaque part of each line of a picture: left, line, width. */
-  shapeOf(png: string): Promise<readonly (readonly [number, number, number])[]>;
   /** Tells whether the user clicked it. */
   notify(title: string, body: string): Promise<boolean>;
   beep(): Promise<void>;
@@ -51,25 +49,6 @@ export function pageServices(frame: HTMLIFrameElement): Omit<PageServices, keyof
       const items = await clipboard.read();
       const item = items.find(({ types }) => types.includes('image/png'));
       return item ? base64Of(await item.getType('image/png')) : '';
-    },
-    async shapeOf(png) {
-      const picture = await pictureOf(png);
-      const { width, height } = picture;
-      const context = new OffscreenCanvas(width, height).getContext('2d');
-      context?.drawImage(picture, 0, 0);
-      const { data } = context?.getImageData(0, 0, width, height) ?? { data: [] };
-      // The window has a border around the page.
-      const border = Math.round(((outerWidth - innerWidth) / 2) * devicePixelRatio);
-      return Array.from({ length: height }, (_, line) => {
-        const isSolid = (x: number) => (data[(line * width + x) * 4 + 3] ?? 0) > 128;
-        const solid = Array.from({ length: width }, (_, x) => x).filter(isSolid);
-        const [first = 0] = solid;
-        return [
-          first + border,
-          line + border,
-          solid.length ? (solid.at(-1) ?? 0) - first + 1 : 0,
-        ] as const;
-      }).filter(([, , length]) => length > 0);
     },
     async toJpeg(png, quality) {
       const image = await pictureOf(png);
