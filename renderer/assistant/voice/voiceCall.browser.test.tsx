@@ -68,7 +68,10 @@ test('a microphone that the user allows after the end of the call stays closed',
   host.emit('assistant.onVoiceState', OFF);
   await begun;
   expect(await isOpen()).toBe(false);
-  expect(call()).toMatchObject({ voice: OFF, micError: '' });
+  expect(call()).toMatchObject({
+    voice: OFF,
+    micError: expect.stringMatching(/^The call has ended: /),
+  });
 });
 
 test('a call that the user gives up while the host connects does not begin', async () => {

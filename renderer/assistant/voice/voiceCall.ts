@@ -31,6 +31,9 @@ export const voiceCall = createStore<VoiceCall>(
 );
 const change = (part: Partial<VoiceCall>) => voiceCall.set({ ...voiceCall.snapshot(), ...part });
 
+const BROKEN =
+  'The call has ended: from another window, or because Brenvik has started its service anew.';
+
 const bands = [0, 0, 0, 0];
 /** The loudness in four bands from low to high, from 0 to 1. Whoever draws them reads them for each picture. */
 export const voiceBands: readonly number[] = bands;
@@ -60,7 +63,9 @@ function listen(): void {
 
 function hearState(state: VoiceState | undefined): void {
   if (typeof state?.active !== 'boolean' || typeof state.phase !== 'string') return;
-  change({ voice: state });
+  // This window has not ended it.
+  const hasBroken = here && !state.active && !state.error;
+  change({ voice: state, ...(hasBroken && { micError: BROKEN }) });
   if (!state.active) closeSound();
 }
 

@@ -22,8 +22,6 @@ const MOST_WAITING = 4;
 /** How long before the end that the service has told there must be another connection. */
 const RENEWAL_MS = 5000;
 const TRIES_AFTER_MS = [0, 1000, 3000];
-/** After such a time, a lost connection is a new misfortune. */
-const STEADY_MS = 20_000;
 const LOUD = 0.015;
 
 /** The way to the speech service. Its connections live ten minutes at most, and a talk goes on over several of them. */
@@ -33,7 +31,7 @@ export class LiveLine {
   #connection: LiveConnection | undefined;
   #handle: string | undefined;
   readonly #waiting: string[] = [];
-  #openedAt = 0;
+  /** Since the service has last finished an answer. */
   #tries = 0;
   #silence: NodeJS.Timeout | undefined;
   #renewal: NodeJS.Timeout | undefined;
@@ -52,7 +50,6 @@ export class LiveLine {
     });
     if ('text' in found) return found;
     this.#connection = found;
-    this.#openedAt = Date.now();
     return undefined;
   }
 
@@ -81,6 +78,7 @@ export class LiveLine {
 
   #hear(event: LiveEvent) {
     if (event.kind === 'handle') this.#handle = event.handle;
+    if (event.kind === 'turnEnd') this.#tries = 0;
     if (event.kind !== 'leaving') return this.#parts.hear(event);
     clearTimeout(this.#renewal);
     this.#renewal = setTimeout(() => this.renew(), Math.max(0, event.leftMs - RENEWAL_MS));
@@ -104,7 +102,7 @@ export class LiveLine {
     // The service refuses a second connection for the same talk.
     this.#connection?.close();
     this.#connection = undefined;
-    if (!fault || Date.now() - this.#openedAt > STEADY_MS) this.#tries = 0;
+    if (!fault) this.#tries = 0;
 
     let latest = fault;
     while (!latest?.isFinal && this.#tries < TRIES_AFTER_MS.length) {
@@ -117,8 +115,11 @@ export class LiveLine {
         for (const base64 of this.#waiting.splice(0)) this.sendSound(base64);
         return;
       }
-      // The service has forgotten the talk. What was noted of it is part of the instructions.
-      if (/not found/i.test(latest.text) || this.#tries > 1) this.#handle = undefined;
+      if (!this.#handle || !(latest.isFinal || /not found/i.test(latest.text))) continue;
+      // The service has forgotten the talk. A new one is told what was noted of it.
+      this.#handle = undefined;
+      latest = undefined;
+      this.#tries = 0;
     }
     this.#parts.lost(latest?.text ?? '');
   }

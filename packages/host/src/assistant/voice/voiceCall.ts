@@ -305,7 +305,8 @@ export class VoiceCall {
     const isUnfinished = this.#isAnswering ? !this.#isAllSaid : this.#state.phase !== 'listening';
     this.#isAnswering = false;
     this.#turn = 'whole';
-    this.#noteTurn(this.#answer.all());
+    const said = this.#answer.all();
+    this.#noteTurn(said && isUnfinished ? `${said} …` : said);
     if (this.#unsaved.length > 0) {
       const told = [
         'The connection was lost for a moment. This was said last:',
