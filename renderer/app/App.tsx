@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { AppNotices } from '../account/AppNotices';
 import { useAuthContext } from '../account/AuthProvider';
 import { SignInScreen } from '../account/SignInScreen';
+import { AssistantLink } from '../assistant/AssistantLink';
 import { useAssistantActs } from '../assistant/acts/useAssistantActs';
 import { HqScreen } from '../hq/feature';
 import { AppModeSwitch } from './AppModeSwitch';
@@ -249,6 +250,12 @@ export function App() {
           </div>
         )}
       </div>
+      <AssistantLink
+        onOpenPanel={() => {
+          setAssistantOpen(true);
+          uncover();
+        }}
+      />
       {isPaletteOpen && (
         <ScreenBoundary name="the command palette">
           <CommandPalette

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -25,6 +25,9 @@ export async function temporaryHome(): Promise<Home> {
   const launched: ChildProcess[] = [];
   const config = join(folder, 'config');
   await mkdir(config);
+  await mkdir(stateDir);
+  // Otherwise a question lies over the first screen.
+  await writeFile(join(stateDir, 'settings.json'), '{"browserTools":false}');
   return {
     folder,
     env: {

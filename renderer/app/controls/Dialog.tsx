@@ -7,6 +7,8 @@ interface DialogProps {
   /** Escape, a press beside the dialog. The focus goes back to where it was. */
   onClose: () => void;
   title: string;
+  /** What the question is about, above it. */
+  kicker?: string;
   description?: ReactNode;
   children?: ReactNode;
   /** The buttons at the foot, the primary one last. */
@@ -20,6 +22,7 @@ export function Dialog({
   open,
   onClose,
   title,
+  kicker,
   description,
   children,
   actions,
@@ -34,6 +37,7 @@ export function Dialog({
           className={classes('float dialog dialog-modal', className)}
           initialFocus={initialFocus}
         >
+          {kicker && <p className="label">{kicker}</p>}
           <Base.Title className="title">{title}</Base.Title>
           {description && <Base.Description>{description}</Base.Description>}
           {children}

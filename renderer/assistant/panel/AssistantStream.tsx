@@ -9,7 +9,7 @@ import { ActionCards } from './ActionCards';
 import type { AssistantChat } from './assistantChat';
 import { ASSISTANT_SUGGESTIONS, formatSince, terminalTitlesFromStorage } from './assistantWords';
 import { Answer, EventRow, Question, ToolUse } from './StreamEntries';
-import { messageKey, type StreamEntry, streamEntries } from './streamEntries';
+import { answerKey, type StreamEntry, streamEntries } from './streamEntries';
 import { useAssistantFeed } from './useAssistantFeed';
 import { useRedraw } from './useRedraw';
 
@@ -39,6 +39,7 @@ export function AssistantStream({
 }: AssistantStreamProps) {
   const { copy } = chat;
   const messages = useStorePart(copy, (now) => now.messages);
+  const leftOut = useStorePart(copy, (now) => now.leftOut);
   const isThinking = useStorePart(copy, (now) => now.running && !now.partial);
   const isAnswering = useStorePart(copy, (now) => now.partial !== '');
   const heard = useStorePart(voiceCall, ({ voice }) => voice.transcript);
@@ -46,8 +47,8 @@ export function AssistantStream({
   const most = useDeferredValue(SHOWN, SHOWN_FIRST);
   const events = hasEvents ? feed : undefined;
   const entries = useMemo(
-    () => streamEntries(messages, tools, events ?? [], most),
-    [messages, tools, events, most],
+    () => streamEntries({ messages, leftOut }, tools, events ?? [], most),
+    [messages, leftOut, tools, events, most],
   );
   const titles = useMemo(() => (events ? terminalTitlesFromStorage(events) : NO_TITLES), [events]);
   useRedraw(AGES_MS, hasEvents);
@@ -84,7 +85,7 @@ export function AssistantStream({
           {isEmpty && <Introduction onAsk={onAsk} />}
           {[
             ...entries.map(entryOf),
-            isAnswering && <Answer key={messageKey(messages.length)} copy={copy} />,
+            isAnswering && <Answer key={answerKey({ messages, leftOut })} copy={copy} />,
           ]}
           {isThinking && <PendingDots label="Thinking" />}
           {heard && <Question text={heard} heard />}

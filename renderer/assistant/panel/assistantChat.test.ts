@@ -116,5 +116,5 @@ test('a cleared conversation is empty at once, also when the host does not answe
   emit({ kind: 'text', text: 'Half an' });
   emit({ kind: 'action', action: action('a') });
   clear();
-  expect(now()).toEqual({ ...EMPTY, error: '', pendingActions: [], undoable: [] });
+  expect(now()).toEqual({ ...EMPTY, leftOut: 0, error: '', pendingActions: [], undoable: [] });
 });

@@ -14,6 +14,8 @@ import { createStore } from '../../app/store';
 /** The page's copy of the assistant's conversation. The host owns it, and every window sees the same. */
 export interface ChatCopy {
   readonly messages: readonly AssistantMessage[];
+  /** How many older messages the host has left out since the first reading. */
+  readonly leftOut: number;
   /** The answer that is being streamed. */
   readonly partial: string;
   readonly running: boolean;
@@ -24,6 +26,7 @@ export interface ChatCopy {
 
 const EMPTY: ChatCopy = {
   messages: [],
+  leftOut: 0,
   partial: '',
   running: false,
   error: '',
@@ -39,7 +42,9 @@ const pendingOf = ({ pendingActions, pendingAction }: AssistantChatState) =>
 function readInto(copy: ChatCopy, state: AssistantChatState): ChatCopy {
   const { messages, partial, running, undoable = [] } = state;
   const { error } = copy;
-  return { messages, partial, running, error, undoable, pendingActions: pendingOf(state) };
+  const first = copy.messages.findIndex(({ at }) => at === messages[0]?.at);
+  const leftOut = copy.leftOut + Math.max(first, 0);
+  return { messages, leftOut, partial, running, error, undoable, pendingActions: pendingOf(state) };
 }
 
 const without = <T extends { readonly id: string }>(list: readonly T[], id: string) =>
@@ -147,7 +152,9 @@ export function createAssistantChat() {
       const state = await host()
         ?.chatState?.()
         .catch(() => undefined);
-      if (state && isHeard) change({ messages: state.messages, pendingActions: pendingOf(state) });
+      if (!state || !isHeard) return;
+      const { messages, leftOut, pendingActions } = readInto(copy.snapshot(), state);
+      change({ messages, leftOut, pendingActions });
     },
     async undo(id: string): Promise<void> {
       acts += 1;

@@ -3,8 +3,13 @@ import type {
   AssistantMessage,
   WorkspaceFeedEvent,
 } from '@brenvik/shared-types';
+import type { ChatCopy } from './assistantChat';
 
 const MOST = 160;
+
+/** Where the answer that is being streamed will stand. It keeps its element when it is complete. */
+export const answerKey = ({ messages, leftOut }: Pick<ChatCopy, 'messages' | 'leftOut'>) =>
+  `message ${leftOut + messages.length}`;
 
 export type StreamEntry = { readonly key: string; readonly at: number } & (
   | { readonly kind: 'message'; readonly message: AssistantMessage }
@@ -12,12 +17,9 @@ export type StreamEntry = { readonly key: string; readonly at: number } & (
   | { readonly kind: 'event'; readonly event: WorkspaceFeedEvent }
 );
 
-/** The key of a message is its position: the answer keeps its element when it is complete. */
-export const messageKey = (index: number) => `message ${index}`;
-
 /** The latest entries of the conversation, oldest first. The feed begins with its newest event. */
 export function streamEntries(
-  messages: readonly AssistantMessage[],
+  { messages, leftOut }: Pick<ChatCopy, 'messages' | 'leftOut'>,
   tools: readonly AssistantActivity[],
   feed: readonly WorkspaceFeedEvent[],
   most = MOST,
@@ -25,7 +27,12 @@ export function streamEntries(
   const before = Math.max(messages.length - most, 0);
   return [
     ...messages.slice(before).map((message, index) => ({
-      ...{ kind: 'message' as const, message, at: message.at, key: messageKey(before + index) },
+      ...{
+        kind: 'message' as const,
+        message,
+        at: message.at,
+        key: `message ${leftOut + before + index}`,
+      },
     })),
     ...tools.map((tool) => ({ kind: 'tool' as const, tool, at: tool.at, key: `tool ${tool.id}` })),
     ...feed

@@ -1,0 +1,2 @@
+const METER_MS = 50;
+setInterval(() => postMessage(null), METER_MS);
