@@ -46,8 +46,10 @@ const turns = new Map<string, RunningTurn>();
 export const countChatTurns = () =>
   [...turns.values()].filter(({ state }) => isChatTurnLive(state)).length;
 
-/** A turn of these days, as it stands. */
-export const chatTurn = (requestId: string): Turn | undefined => turns.get(requestId)?.state;
+/** The latest turn of a chat, as it stands. */
+export const latestTurn = (sessionId: string): Turn | undefined =>
+  [...turns.values()].findLast(({ state }) => state.sessionId === sessionId)?.state;
+export const chatOfTurn = (requestId: string) => turns.get(requestId)?.state.sessionId;
 
 /** Whether an agent that may write is at work in the folder. */
 export const isFolderInUse = (folder: string) =>

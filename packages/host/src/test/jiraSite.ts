@@ -1,5 +1,4 @@
 import { createServer } from 'node:http';
-import { onTestFinished } from 'vitest';
 
 interface Issue {
   readonly summary: string;
@@ -59,7 +58,10 @@ export async function startJiraSite(given: Readonly<Record<string, Issue>>) {
   await new Promise<void>((done) => {
     server.listen(0, '127.0.0.1', done);
   });
-  onTestFinished(() => void server.close());
   const { port } = server.address() as { port: number };
-  return { url: `http://127.0.0.1:${port}`, issue: (key: string) => issues.get(key) };
+  return {
+    url: `http://127.0.0.1:${port}`,
+    issue: (key: string) => issues.get(key),
+    close: () => void server.close(),
+  };
 }

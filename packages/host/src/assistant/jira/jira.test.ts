@@ -15,6 +15,7 @@ test('the assistant plans with the assigned issues, and comments and moves only 
     'SHOP-12': { summary: 'Beans wither', status: 'To Do' },
     'SHOP-9': { summary: 'Old', status: 'Done' },
   });
+  onTestFinished(site.close);
   const calls = [
     { name: 'plan_today', input: {} },
     { name: 'comment_on_issue', input: { issue: 'SHOP-12', text: 'I water them.' } },

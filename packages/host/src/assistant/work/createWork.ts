@@ -14,7 +14,7 @@ import {
   type WorkspaceFeedEvent,
 } from '@brenvik/shared-types';
 import { loadRecord, loadSettings, updateRecord } from '@brenvik/state';
-import { chatTurn } from '../../chat/startChatTurns';
+import { chatOfTurn, latestTurn } from '../../chat/startChatTurns';
 import type { HostCore } from '../../hostCore';
 import type { WorkFollower } from '../conversation';
 import { runChecks } from './runChecks';
@@ -31,7 +31,7 @@ export interface Work extends TrackedWork {
 /** Where a piece of work goes on. It lasts as long as this service. */
 interface Following {
   readonly terminalId?: string;
-  readonly requestId?: string;
+  readonly sessionId?: string;
   readonly checking?: AbortController;
 }
 
@@ -64,6 +64,7 @@ export function createWork(core: HostCore, say: (text: string) => void) {
   const { router, events, desktop, stateDir } = core;
   const following = new Map<string, Following>();
   const recent: WorkspaceFeedEvent[] = [];
+  const spoken = new Set<string>();
   let work = loadRecord<readonly Work[]>(stateDir, RECORD) ?? [];
 
   function save(next: readonly Work[]): void {
@@ -86,11 +87,14 @@ export function createWork(core: HostCore, say: (text: string) => void) {
   }
 
   /** The words of programs and agents stay out of it: they would look like the assistant's own. */
-  function tell({ title }: Work, { state, told }: WorkNews): void {
+  function tell({ id, title }: Work, { state, told }: WorkNews): void {
     const { assistantFocusMode = false } = loadSettings(stateDir);
     const hasStopped = state === 'waiting_for_user' || state === 'blocked';
-    const word = SAID[state];
-    if (word && (hasStopped || !assistantFocusMode)) say(`_${word}: ${title}. ${told}_`);
+    const line = `_${SAID[state]}: ${title}. ${told}_`;
+    // An agent can ask many times.
+    if (!SAID[state] || (assistantFocusMode && !hasStopped) || spoken.has(id + line)) return;
+    spoken.add(id + line);
+    say(line);
   }
 
   function take(id: string, news: WorkNews): void {
@@ -114,9 +118,8 @@ export function createWork(core: HostCore, say: (text: string) => void) {
   async function verify(id: string, checks: readonly VerificationCheck[]): Promise<void> {
     const { folder = homedir() } = find(id) ?? {};
     const checking = new AbortController();
-    const { checking: earlier, ...followed } = following.get(id) ?? {};
-    earlier?.abort();
-    following.set(id, { ...followed, checking });
+    following.get(id)?.checking?.abort();
+    following.set(id, { ...following.get(id), checking });
     change(id, {
       ...{ state: 'running', evidence: 'It has ended. Its checks run.' },
       verification: { status: 'running', results: [] },
@@ -125,10 +128,11 @@ export function createWork(core: HostCore, say: (text: string) => void) {
     const checked = find(id);
     // The agent has gone on meanwhile, or the user has decided.
     if (checking.signal.aborted || !checked) return;
-    const { terminalId } = following.get(id) ?? {};
-    if (terminalId) following.set(id, { terminalId });
-    else following.delete(id);
     const news = checkedNews(verification);
+    // An agent or a chat can mend what has failed. Then it is checked again.
+    const { checking: _, ...followed } = following.get(id) ?? {};
+    if (news.state === 'completed') following.delete(id);
+    else following.set(id, followed);
     change(id, { state: news.state, evidence: news.told, verification });
     tell(checked, news);
   }
@@ -136,12 +140,9 @@ export function createWork(core: HostCore, say: (text: string) => void) {
   function takeEvent(event: WorkspaceFeedEvent): void {
     recent.push(event);
     if (recent.length > REMEMBERED_EVENTS) recent.shift();
-    if (event.kind === 'chat-turn-settled') {
-      for (const [id, { requestId }] of following) if (requestId) takeTurn(id, requestId);
-    } else if ('terminalId' in event) {
-      for (const [id, { terminalId }] of following) {
-        if (terminalId === event.terminalId) takeTerminal(id, event);
-      }
+    if (!('terminalId' in event)) return;
+    for (const [id, { terminalId }] of following) {
+      if (terminalId === event.terminalId) takeTerminal(id, event);
     }
   }
   function takeTerminal(id: string, event: WorkspaceFeedEvent): void {
@@ -154,12 +155,12 @@ export function createWork(core: HostCore, say: (text: string) => void) {
     }
     if (isOver) leaveTerminal(id);
   }
-  function takeTurn(id: string, requestId: string): void {
-    const turn = chatTurn(requestId);
+  function takeTurn(id: string, sessionId: string): void {
+    const turn = latestTurn(sessionId);
     if (!turn || isChatTurnLive(turn)) return;
-    leaveTerminal(id);
     change(id, { folder: turn.cwd });
     take(id, chatNews(turn));
+    if (!find(id)?.checks) leave(id);
   }
   /** The next command there is not this one. Its checks may still run. */
   function leaveTerminal(id: string): void {
@@ -188,8 +189,9 @@ export function createWork(core: HostCore, say: (text: string) => void) {
         ...(checks?.length && { checks, hasSeenChecks: consent === 'approved' }),
       };
       save([...work, begun]);
-      following.set(id, { terminalId, requestId });
-      if (requestId) takeTurn(id, requestId);
+      const sessionId = requestId && chatOfTurn(requestId);
+      following.set(id, { terminalId, sessionId });
+      if (sessionId) takeTurn(id, sessionId);
       // Its terminal is a new one, so all that happened there belongs to it.
       for (const event of [...recent]) {
         if ('terminalId' in event && event.terminalId === terminalId) takeTerminal(id, event);
@@ -218,11 +220,15 @@ export function createWork(core: HostCore, say: (text: string) => void) {
     events.subscribe(({ channel, args: [event] }) => {
       if (channel === IPC.assistant.feedEvent) takeEvent(event as WorkspaceFeedEvent);
       if (following.size === 0) return;
-      if (channel === IPC.chatTurn.event) {
-        const { kind, requestId } = event as ChatStreamEvent;
+      if (channel === IPC.chatRuntime.finished) {
+        for (const [id, { sessionId }] of following) {
+          if (sessionId && sessionId === event) takeTurn(id, sessionId);
+        }
+      } else if (channel === IPC.chatTurn.event) {
+        const { kind, sessionId } = event as ChatStreamEvent;
         if (kind !== 'permission' && kind !== 'permission-closed') return;
         for (const [id, one] of following) {
-          if (one.requestId === requestId) takeQuestion(id, kind === 'permission');
+          if (one.sessionId === sessionId) takeQuestion(id, kind === 'permission');
         }
       } else if (channel === 'terminal:waiting') {
         const { id: terminalId, waiting } = event as { id: string; waiting: boolean };

@@ -53,7 +53,7 @@ test('work is done when all its checks pass, and is checked again when the agent
   await expect.poll(work).toMatchObject([
     {
       ...{ title: 'Water the beans', state: 'needs_review', projectPath: folder },
-      evidence: '1 of 2 checks failed: It is made.',
+      evidence: '1 of 2 checks have failed: It is made.',
       verification: { status: 'failed', results: [{ passed: false }, { detail: 'Found it' }] },
     },
   ]);
@@ -63,7 +63,7 @@ test('work is done when all its checks pass, and is checked again when the agent
     .poll(work)
     .toMatchObject([{ state: 'completed', verification: { status: 'passed' } }]);
   expect(said).toEqual([
-    '_Ended: Water the beans. 1 of 2 checks failed: It is made._',
+    '_Ended: Water the beans. 1 of 2 checks have failed: It is made._',
     '_Done: Water the beans. All 2 checks have passed._',
   ]);
 

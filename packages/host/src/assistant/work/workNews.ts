@@ -65,10 +65,11 @@ export function checkedNews({ results }: NonNullable<TrackedWork['verification']
   const failed = results.filter(({ passed }) => !passed);
   if (failed.length > 0) {
     const names = failed.map(({ title }) => title).join(', ');
-    return {
-      state: 'needs_review',
-      told: `${failed.length} of ${results.length} checks failed: ${names}.`,
-    };
+    const count =
+      results.length === 1
+        ? 'Its check has failed'
+        : `${failed.length} of ${results.length} checks have failed`;
+    return { state: 'needs_review', told: `${count}: ${names}.` };
   }
   const count = results.length === 1 ? 'Its check has' : `All ${results.length} checks have`;
   return { state: 'completed', told: `${count} passed.` };
