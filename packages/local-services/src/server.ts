@@ -4,6 +4,7 @@ import { messageOf } from '@brenvik/shared-types';
 import { startAccountService } from './account/accountService';
 import { startGateway } from './gateway/gateway';
 import type { WebPages } from './gateway/pages';
+import { sendRelease } from './updates';
 
 /**
  * A server of one's own: accounts, the gateway to one's computers with the web client, and updates, at one address.
@@ -16,21 +17,27 @@ export interface ServerOptions {
   readonly certificate?: { readonly cert: Buffer; readonly key: Buffer };
   readonly mostAccounts?: number;
   readonly pages?: WebPages;
+  /** The folder with the releases of the app. */
+  readonly updates?: string;
 }
 
+const UPDATES = /^\/updates\/([^?]*)/;
 const ACCOUNT = /^\/(auth|user|hosts|telemetry|cloud)(\/|$|\?)/;
 
 export async function startServer(options: ServerOptions) {
-  const { folder, address, mostAccounts, ...rest } = options;
+  const { folder, address, mostAccounts, updates, ...rest } = options;
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const publicHost = address && new URL(address).host;
   const account = await startAccountService({ folder, publicHost, mostAccounts });
   const gateway = await startGateway({
     ...{ ...rest, folder, address, accountUrl: account.address },
     others(incoming, response) {
-      const isForAccount = ACCOUNT.test(incoming.url ?? '');
-      if (isForAccount) account.respond(incoming, response);
-      return isForAccount;
+      const path = incoming.url ?? '';
+      const release = UPDATES.exec(path)?.[1];
+      if (ACCOUNT.test(path)) account.respond(incoming, response);
+      else if (updates && release !== undefined) void sendRelease(updates, release, response);
+      else return false;
+      return true;
     },
   });
   return {
@@ -52,6 +59,7 @@ const USAGE = `Runs a server of your own for Brenvik: your account, and the way 
   --cert, --key   the certificate of that name. For previews it has to include "*.<name>". Without one, the server
               is for this computer alone.
   --accounts  how many people may have an account here. 1 when left out.
+  --updates   a folder of “npm run pack”. Installed apps find new versions at <address>/updates.
 `;
 
 /** The arguments of the command line. */
@@ -60,18 +68,27 @@ export async function runServer(args: readonly string[], pages: WebPages): Promi
   const { values } = parseArgs({
     args: [...args],
     options: {
-      ...{ folder: text, port: text, address: text, cert: text, key: text, accounts: text },
+      ...{
+        folder: text,
+        port: text,
+        address: text,
+        cert: text,
+        key: text,
+        accounts: text,
+        updates: text,
+      },
       help: { type: 'boolean' },
     },
   });
-  const { folder, port = '8443', address, cert, key, accounts = '1', help } = values;
+  const { folder, port = '8443', address, cert, key, accounts = '1', updates, help } = values;
   if (help || !folder || Boolean(cert) !== Boolean(key)) {
     console.log(USAGE);
     process.exitCode = help ? 0 : 1;
     return;
   }
   const server = await startServer({
-    ...{ folder, address, pages, port: Number(port), mostAccounts: Number(accounts) },
+    ...{ folder, address, pages, updates },
+    ...{ port: Number(port), mostAccounts: Number(accounts) },
     ...(cert && key && { certificate: { cert: readFileSync(cert), key: readFileSync(key) } }),
   });
   const gateway = server.address.replace(/^http/, 'ws');
