@@ -6,7 +6,14 @@ import {
   requestTimeoutMs,
   WHEN_IDLE,
 } from '@brenvik/remote-protocol';
-import { EncodedAnswer, type Fields, fieldsOf, IPC, messageOf } from '@brenvik/shared-types';
+import {
+  EncodedAnswer,
+  type Fields,
+  fieldsOf,
+  IPC,
+  messageOf,
+  type VoiceState,
+} from '@brenvik/shared-types';
 import WebSocket from 'ws';
 import {
   HANDSHAKE_MS,
@@ -21,6 +28,12 @@ import { PendingCalls } from './pendingCalls';
 export const READY_TIMEOUT_MS = 45_000;
 const MAX_QUEUED = 200;
 const LONG_BYTES = 64 * 1024;
+
+/** The host ends the call of a window that it has lost. */
+const CALL_LOST: VoiceState = {
+  ...{ active: false, phase: 'idle' },
+  error: "The call has ended, because the connection to Brenvik's background service was lost.",
+};
 
 const SHELL_GONE = 'The shell for which this was typed has ended';
 
@@ -70,6 +83,7 @@ export class WindowLink {
   /** What the page has reported or asked for once, and the host forgets when the connection ends. */
   private readonly lastWords = new Map<string, readonly unknown[]>();
   private readonly watchedFolders = new Set<unknown>();
+  private isCallActive = false;
   /** Keys that the host has not confirmed. After a lost connection they are sent again, and it takes each once. */
   private readonly typed = new Map<string, ClientMessage>();
   private readonly id = randomUUID();
@@ -227,6 +241,10 @@ export class WindowLink {
     this.socket = undefined;
     this.isUp = false;
     const kept = this.isClosed ? undefined : this.typed;
+    // The microphone must not stay open until the host is back.
+    if (this.isCallActive && this.window.isOpen)
+      this.window.send(IPC.assistant.voiceState, CALL_LOST);
+    this.isCallActive = false;
     this.pending.failAll("The connection to Brenvik's background service was lost", kept);
     if (!this.isClosed) this.connectLater();
   }
@@ -282,6 +300,8 @@ export class WindowLink {
       else this.pending.answer(id, result);
     } else if (type === 'event' && typeof channel === 'string') {
       const list = Array.isArray(args) ? args : [];
+      if (channel === IPC.assistant.voiceState)
+        this.isCallActive = fieldsOf(list[0]).active === true;
       if (channel === IPC.desktopHost.service) void this.serve(list[0]);
       else if (this.window.isOpen) this.window.send(channel, ...list);
     }

@@ -5,7 +5,7 @@ import { createStore } from '../store';
 import { rms } from './loudness';
 import { type Microphone, openMicrophone } from './microphone';
 import { MICROPHONE_GONE, microphoneProblem } from './microphoneTexts';
-import { CAPTURE_SAMPLE_RATE, concatSamples, pcm16Base64 } from './samples';
+import { base64Of, CAPTURE_SAMPLE_RATE, concatSamples, pcm16 } from './samples';
 
 const MIN_HOLD_MS = 300;
 const SHORTEST_SAMPLES = 0.3 * CAPTURE_SAMPLE_RATE;
@@ -35,7 +35,7 @@ interface Recording {
   readonly end: AbortController;
   microphone?: Microphone;
   /** Of the piece that is being recorded. */
-  frames: Float32Array[];
+  frames: Int16Array[];
   samples: number;
   quietSamples: number;
   /** One for each piece that was sent, in the order of speech. It is empty while the answer is missing. */
@@ -59,7 +59,7 @@ let stopListening: (() => void) | undefined;
 export const isDictating = () => stopListening !== undefined;
 
 async function transcribe(recording: Recording): Promise<void> {
-  const audio = pcm16Base64(concatSamples(recording.frames, recording.samples));
+  const audio = base64Of(concatSamples(recording.frames, recording.samples));
   recording.frames = [];
   recording.samples = 0;
   recording.quietSamples = 0;
@@ -106,7 +106,8 @@ export function createDictation() {
 
   function hear(mine: Recording, frame: Float32Array) {
     const level = rms(frame);
-    mine.frames.push(frame);
+    // Done at once, so that the words do not wait for it at the end.
+    mine.frames.push(pcm16(frame));
     mine.samples += frame.length;
     mine.quietSamples = level < QUIET_LEVEL ? mine.quietSamples + frame.length : 0;
     if (recording !== mine) return;
@@ -156,26 +157,24 @@ export function createDictation() {
   async function finish(reason?: string): Promise<void> {
     const mine = release();
     if (!mine) return;
+    if (mine.microphone) hear(mine, mine.microphone.lastFrame());
     const isTap = performance.now() - mine.startedAt < MIN_HOLD_MS && mine.texts.length === 0;
-    pending += 1;
-    if (!isTap) {
-      show();
-      await mine.microphone?.lastFrame();
-    }
-    mine.end.abort();
     if (mine.samples >= SHORTEST_SAMPLES && !isTap) mine.inFlight.push(transcribe(mine));
+    // Closing takes a moment, and the words are already on their way.
+    mine.end.abort();
     if (mine.texts.length === 0) {
-      pending -= 1;
       show({ note: reason ?? 'Hold the button while you speak.' });
       return;
     }
+    pending += 1;
+    show();
     const settled = Promise.all([earlier, ...mine.inFlight]);
     earlier = settled;
     await settled;
     pending -= 1;
     const text = joinTranscripts(mine.texts);
-    show({ note: reason ?? noteOf(mine, text) });
     if (text) receive?.(text);
+    show({ note: reason ?? noteOf(mine, text) });
   }
   const stop = () => void finish();
 

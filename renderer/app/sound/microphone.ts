@@ -1,9 +1,9 @@
-import frameWorklet from './frameWorklet.ts?worker&url';
+import microphoneWorklet from './microphoneWorklet.ts?worker&url';
 import { CAPTURE_SAMPLE_RATE } from './samples';
 import { wakeContext } from './wakeContext';
 
-/** The sound thread answers within a few milliseconds, unless the device hangs. */
-const LAST_FRAME_MS = 200;
+/** 256 ms. */
+const FRAME_SAMPLES = 4096;
 
 interface MicrophoneOptions {
   /** Closes the microphone, also while the user is still being asked for it. */
@@ -17,8 +17,8 @@ interface MicrophoneOptions {
 export interface Microphone {
   readonly context: AudioContext;
   readonly source: AudioNode;
-  /** Waits for what was heard since the last whole frame. The microphone stays open. */
-  readonly lastFrame: () => Promise<void>;
+  /** What was heard since the last whole frame. */
+  readonly lastFrame: () => Float32Array;
 }
 
 /** Rejects when the microphone cannot be opened, or when `signal` closed it meanwhile. */
@@ -49,26 +49,32 @@ export async function openMicrophone(options: MicrophoneOptions): Promise<Microp
   signal.addEventListener('abort', close);
   try {
     wakeContext(context);
-    const worklet = context.audioWorklet.addModule(frameWorklet);
-    const [opened] = await Promise.all([askForStream(), worklet]);
+    const [opened] = await Promise.all([
+      askForStream(),
+      context.audioWorklet.addModule(microphoneWorklet),
+    ]);
     signal.throwIfAborted();
     for (const track of opened.getTracks()) track.addEventListener('ended', onGone);
 
     const source = new MediaStreamAudioSourceNode(context, { mediaStream: opened });
-    const frames = new AudioWorkletNode(context, 'frames', {
+    const worklet = new AudioWorkletNode(context, 'microphone', {
       ...{ numberOfOutputs: 0, channelCount: 1, channelCountMode: 'explicit' },
     });
-    source.connect(frames);
-    frames.port.onmessage = ({ data }: MessageEvent<Float32Array>) => {
-      if (!signal.aborted && data.length > 0) onFrame(data);
+    source.connect(worklet);
+    let frame = new Float32Array(FRAME_SAMPLES);
+    let filled = 0;
+    // The worklet's parts fill whole frames.
+    worklet.port.onmessage = ({ data: part }: MessageEvent<Float32Array>) => {
+      if (signal.aborted) return;
+      frame.set(part, filled);
+      filled += part.length;
+      if (filled < FRAME_SAMPLES) return;
+      const whole = frame;
+      frame = new Float32Array(FRAME_SAMPLES);
+      filled = 0;
+      onFrame(whole);
     };
-    const lastFrame = () =>
-      new Promise<void>((resolve) => {
-        setTimeout(resolve, LAST_FRAME_MS);
-        // A whole frame that was under way will do: it has just ended.
-        frames.port.addEventListener('message', () => resolve(), { once: true });
-        frames.port.postMessage('last');
-      });
+    const lastFrame = () => frame.subarray(0, filled);
     return { context, source, lastFrame };
   } catch (error) {
     close();

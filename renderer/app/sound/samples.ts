@@ -2,6 +2,7 @@
 export const PLAYBACK_SAMPLE_RATE = 24_000;
 export const CAPTURE_SAMPLE_RATE = 16_000;
 
+/** A call takes a limited number of arguments. */
 const BYTES_AT_ONCE = 0x8000;
 
 /** 16-bit PCM in base64, as samples from -1 to 1. A text that is no base64 has none. */
@@ -20,24 +21,31 @@ export function decodePcm16Base64(text: string): Float32Array<ArrayBuffer> {
   return samples;
 }
 
-/** Samples from -1 to 1 as 16-bit PCM in base64. Louder ones are cut off. */
-export function pcm16Base64(samples: Float32Array): string {
-  // Browsers keep the low byte first, as the host expects it.
+/** Samples from -1 to 1 as 16-bit PCM. Louder ones are cut off. */
+export function pcm16(samples: Float32Array): Int16Array {
   const values = new Int16Array(samples.length);
   for (let index = 0; index < samples.length; index += 1) {
     const value = Math.max(-1, Math.min(1, samples[index] ?? 0));
     values[index] = value * (value < 0 ? 0x8000 : 0x7fff);
   }
-  const bytes = new Uint8Array(values.buffer);
+  return values;
+}
+
+/** Browsers keep the low byte of a sample first, as the host expects it. */
+export function base64Of(values: Int16Array): string {
+  const bytes = new Uint8Array(values.buffer, values.byteOffset, values.byteLength);
   let text = '';
-  // A call takes a limited number of arguments.
-  for (let from = 0; from < bytes.length; from += BYTES_AT_ONCE)
-    text += String.fromCharCode(...bytes.subarray(from, from + BYTES_AT_ONCE));
+  for (let from = 0; from < bytes.length; from += BYTES_AT_ONCE) {
+    const part = bytes.subarray(from, from + BYTES_AT_ONCE) as unknown as number[];
+    text += String.fromCharCode.apply(null, part);
+  }
   return btoa(text);
 }
 
-export function concatSamples(parts: readonly Float32Array[], count: number): Float32Array {
-  const samples = new Float32Array(count);
+export const pcm16Base64 = (samples: Float32Array) => base64Of(pcm16(samples));
+
+export function concatSamples(parts: readonly Int16Array[], count: number): Int16Array {
+  const samples = new Int16Array(count);
   let end = 0;
   for (const part of parts) {
     samples.set(part, end);

@@ -68,10 +68,7 @@ test('a microphone that the user allows after the end of the call stays closed',
   host.emit('assistant.onVoiceState', OFF);
   await begun;
   expect(await isOpen()).toBe(false);
-  expect(call()).toMatchObject({
-    voice: OFF,
-    micError: expect.stringMatching(/^The call has ended: /),
-  });
+  expect(call()).toMatchObject({ voice: OFF, micError: 'The call was ended from another window.' });
 });
 
 test('a call that the user gives up while the host connects does not begin', async () => {

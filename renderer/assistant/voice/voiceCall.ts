@@ -20,10 +20,12 @@ export interface VoiceCall {
   readonly isHere: boolean;
 }
 
+const OFF: VoiceState = { active: false, phase: 'idle' };
+
 /** Read single parts of it with `useStorePart`: the levels change ten times a second. */
 export const voiceCall = createStore<VoiceCall>(
   {
-    voice: { active: false, phase: 'idle' },
+    voice: OFF,
     ...{ micError: '', level: 0, speechLevel: 0 },
     ...{ muted: false, micMuted: false, isHere: false },
   },
@@ -31,8 +33,7 @@ export const voiceCall = createStore<VoiceCall>(
 );
 const change = (part: Partial<VoiceCall>) => voiceCall.set({ ...voiceCall.snapshot(), ...part });
 
-const BROKEN =
-  'The call has ended: from another window, or because Brenvik has started its service anew.';
+const ENDED_ELSEWHERE = 'The call was ended from another window.';
 
 const bands = [0, 0, 0, 0];
 /** The loudness in four bands from low to high, from 0 to 1. Whoever draws them reads them for each picture. */
@@ -63,10 +64,14 @@ function listen(): void {
 
 function hearState(state: VoiceState | undefined): void {
   if (typeof state?.active !== 'boolean' || typeof state.phase !== 'string') return;
-  // This window has not ended it.
-  const hasBroken = here && !state.active && !state.error;
-  change({ voice: state, ...(hasBroken && { micError: BROKEN }) });
-  if (!state.active) closeSound();
+  const { voice } = voiceCall.snapshot();
+  // The reason why the last call has ended stays until the next one.
+  const isOldNews = !state.active && !voice.active && !state.error;
+  if (!isOldNews) change({ voice: state });
+  if (state.active) return;
+  // Before it ends a call, this window closes the sound itself.
+  if (here && !state.error) change({ micError: ENDED_ELSEWHERE });
+  closeSound();
 }
 
 function closeSound(): void {
@@ -114,7 +119,7 @@ async function endCall(): Promise<void> {
 async function beginCall(projectPath: string): Promise<void> {
   const mine = new AbortController();
   asking = mine;
-  change({ micError: '' });
+  change({ micError: '', voice: OFF });
   const state = await bridge.assistant.voiceStart(projectPath).catch(() => undefined);
   if (asking === mine) asking = undefined;
   if (!mine.signal.aborted) {
