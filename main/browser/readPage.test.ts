@@ -1,3 +1,6 @@
+import { readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { openShownPage, serveSite } from '../test/shownPage';
 import { clickText, typeInto } from './actOnPage';
@@ -153,6 +156,22 @@ test('a chat reads and clicks in its own app only, also when the click leads els
   expect(await readPage(1)).toMatchObject(refusal);
   dropFences();
   expect((await readPage(1)).ok).toBe(true);
+});
+
+test('a picture of the page has one copy, which only the user can read', async () => {
+  const stateDir = temporaryFolder();
+  vi.stubEnv('BRENVIK_STATE_DIR', stateDir);
+  const { capturePage } = await import('./capturePage');
+  await show('Beds');
+  const file = join(stateDir, 'assistant-page.jpg');
+  const picture = await capturePage();
+  expect(picture).toMatchObject({ mimeType: 'image/jpeg', width: 1000, height: 600, file });
+  expect(await readFile(file, 'base64')).toBe(picture?.base64);
+  expect((await stat(file)).mode & 0o777).toBe(0o600);
+
+  fence('chat', ['http://localhost:1']);
+  expect(await capturePage('chat')).toBe(null);
+  dropFences();
 });
 
 test('nothing open is told in words', async () => {
