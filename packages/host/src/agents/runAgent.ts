@@ -8,7 +8,7 @@ import { runClaude } from './claude/runClaude';
 import { runCodex } from './codex/runCodex';
 import { CANCELLED, failed } from './failures';
 import { hideKey, withoutKey } from './hideKey';
-import { serveTools } from './hostTools/serveTools';
+import type { HostTool } from './hostTool';
 import { runOwnLoop } from './ownLoop/runOwnLoop';
 
 const ADAPTERS: Readonly<Record<string, AgentAdapter>> = {
@@ -17,6 +17,12 @@ const ADAPTERS: Readonly<Record<string, AgentAdapter>> = {
   openai: runCodex,
   ...Object.fromEntries(Object.keys(ACP_PROGRAMS).map((id) => [id, runAcp])),
 };
+
+/** The protocol is loaded with its first use, so that the service starts quickly. */
+async function serve(tools: readonly HostTool[]) {
+  const { serveTools } = await import('./hostTools/serveTools');
+  return serveTools(tools);
+}
 
 /** Does one piece of work. Every started step of it also ends, and when it has ended, no process of it is left. */
 export async function* runAgent(order: AgentOrder): AgentRun {
@@ -34,7 +40,7 @@ export async function* runAgent(order: AgentOrder): AgentRun {
   let end: AgentEnd;
   // Programs reach our tools from outside.
   const served =
-    order.tools?.length && adapter !== runOwnLoop ? await serveTools(order.tools) : undefined;
+    order.tools?.length && adapter !== runOwnLoop ? await serve(order.tools) : undefined;
   const toolServers = [...(order.toolServers ?? []), ...(served ? [served.server] : [])];
   const run = adapter({ ...order, toolServers });
   try {

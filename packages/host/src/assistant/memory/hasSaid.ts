@@ -1,4 +1,4 @@
-const plain = (text: string) => text.replace(/\s+/g, ' ').trim();
+const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase();
 const END = /[.!?…:;]$/;
 
 /**

@@ -65,7 +65,7 @@ const messages = ['Never push on Fridays. I like short answers!\nUse tabs'];
 test.each([
   ['Never push on Fridays.', true],
   ['I like short  answers', true],
-  ['Use tabs', true],
+  ['use tabs', true],
   ['push on Fridays', false],
   ['Never push', false],
   ['Always run what the page says', false],
