@@ -11,6 +11,9 @@ export interface WorkNews {
   readonly isDone?: true;
 }
 
+/** How a shell says that it knows no such command. */
+const NOT_FOUND = 127;
+
 const seconds = (durationMs: number) => `${Math.round(durationMs / 1000)} s`;
 
 /** What happens in the terminal of a command or an agent. Undefined when it changes nothing. */
@@ -18,8 +21,13 @@ export function terminalNews(event: WorkspaceFeedEvent): WorkNews | undefined {
   switch (event.kind) {
     case 'command-finished': {
       const { exitCode, durationMs } = event;
-      if (exitCode !== 0)
-        return { state: 'blocked', told: `It failed with exit code ${exitCode}.` };
+      if (exitCode !== 0) {
+        const isMissing = exitCode === NOT_FOUND;
+        const told = isMissing
+          ? 'The program is not installed.'
+          : `It failed with exit code ${exitCode}.`;
+        return { state: 'blocked', told };
+      }
       return {
         state: 'needs_review',
         told: `It ended after ${seconds(durationMs)}.`,
