@@ -151,3 +151,15 @@ test('what is allowed after a stop is still done, and the model goes on from the
     .poll(() => host.asked())
     .toContain('I have allowed this: Set “Working sounds” to off.');
 });
+
+test('whoever answers a proposal with words is heard at once', async () => {
+  const host = await startWith(call('run_command', { command: 'npm test' }));
+  await host.begin();
+  await host.proposed();
+  await host.invoke('assistant:ask', 'No, with --watch.');
+  const { messages, pendingActions } = await host.ended();
+  expect(messages.at(-1)?.content).toMatch(
+    /Told: The user has not decided yet.*From the user:\s+No, with --watch/s,
+  );
+  expect(pendingActions).toHaveLength(1);
+});

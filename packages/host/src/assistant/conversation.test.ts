@@ -86,7 +86,8 @@ test('a killed service leaves what it had said, and the conversation goes on', a
   const next = await startAssistantHost(() => ({ text: 'Yes.' }), { stateDir });
   const { messages, running } = await next.invoke('assistant:chatState');
   expect(running).toBe(false);
-  expect(messages.at(-1)?.content).toMatch(/^word[\s\S]*Brenvik ended before this answer did/);
+  expect(messages.at(-2)?.content).toMatch(/^word/);
+  expect(messages.at(-1)?.content).toContain('Brenvik ended before this answer did');
 });
 
 test('a terminal that gives orders is quoted between marks that it cannot know, without its keys', async () => {

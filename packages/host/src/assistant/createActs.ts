@@ -48,6 +48,8 @@ export interface ActsParts {
   readonly window: WindowAsker;
   readonly tools: (projectPath: string | undefined) => readonly AssistantTool[];
   readonly followers: readonly WorkFollower[];
+  /** A tool is used now. */
+  readonly announce: (tool: string, input: Fields) => void;
   /** Adds a line of ours to the conversation. */
   readonly say: (text: string) => void;
   readonly tell: (event: AssistantChatEvent) => void;
@@ -68,7 +70,11 @@ const DECLINED: HostToolAnswer = {
   isError: true,
 };
 const UNDECIDED: HostToolAnswer = {
-  text: 'The user has not decided yet. The proposal stays on their screen, and you will be told when it was done. Do not propose it again. End your answer now.',
+  text: 'The user has not decided yet. The proposal stays on their screen, and you will be told when it was done. Do not propose it again, and do not wait for it.',
+};
+
+const UNDERWAY: HostToolAnswer = {
+  text: 'The user has said yes, and it is being done. You will be told how it went.',
 };
 
 /**
@@ -84,7 +90,7 @@ export const visible = (text: string) =>
 /** Everything that the assistant changes: proposed, approved, done once, and taken back. */
 export function createActs(core: HostCore, parts: ActsParts) {
   const { stateDir, events, clients } = core;
-  const { performer, window, tools, followers, say, tell, resume } = parts;
+  const { performer, window, tools, followers, announce, say, tell, resume } = parts;
   const kept = loadRecord<Kept>(stateDir, RECORD) ?? NOTHING;
   const pending = new Map(kept.pending.map((deed) => [deed.action.id, deed]));
   const underway = new Map<string, Deed>();
@@ -92,6 +98,8 @@ export function createActs(core: HostCore, parts: ActsParts) {
   const timers = new Map<string, NodeJS.Timeout>();
   /** Calls of a model that wait for the user. */
   const waiting = new Map<string, (answer: HostToolAnswer) => void>();
+  /** Lets these calls go on without a decision. */
+  const leaving = new Map<string, () => void>();
 
   const save = () =>
     updateRecord<Kept>(stateDir, RECORD, () => ({
@@ -140,6 +148,7 @@ export function createActs(core: HostCore, parts: ActsParts) {
     const before = setting && loadSettings(stateDir)[setting];
     underway.set(action.id, deed);
     save();
+    announce(tool, input);
     let answer: HostToolAnswer;
     try {
       if (action.tool === 'tool_call') {
@@ -209,16 +218,18 @@ export function createActs(core: HostCore, parts: ActsParts) {
     save();
     tell({ kind: 'action', action });
     return new Promise((resolve) => {
+      leaving.set(action.id, leave);
       function leave(): void {
-        // An approved one is on its way, and tells of itself.
-        if (pending.has(action.id)) say(describeAssistantAction(action).proposing);
-        settle(UNDECIDED);
+        const isDecided = !pending.has(action.id);
+        if (!isDecided) say(describeAssistantAction(action).proposing);
+        settle(isDecided ? UNDERWAY : UNDECIDED);
       }
       const timer = setTimeout(leave, PATIENCE_MS);
       function settle(answer: HostToolAnswer): void {
         clearTimeout(timer);
         signal.removeEventListener('abort', leave);
         waiting.delete(action.id);
+        leaving.delete(action.id);
         resolve(answer);
       }
       signal.addEventListener('abort', leave);
@@ -266,16 +277,20 @@ export function createActs(core: HostCore, parts: ActsParts) {
     /** The tool as a model is given it. */
     withConsent(tool: AssistantTool, projectPath: string | undefined): ConversationTool {
       const { proposes, ...plain } = tool;
-      if (!proposes) return plain;
       return {
         ...plain,
-        isProposed: true,
+        ...(proposes && { isProposed: true }),
         run: async (input, signal) => {
-          const proposal = await proposes(input);
-          if (!proposal) return plain.run(input, signal);
-          return propose(deedOf(tool.name, input, projectPath, proposal), signal);
+          const proposal = await proposes?.(input);
+          if (proposal) return propose(deedOf(tool.name, input, projectPath, proposal), signal);
+          announce(tool.name, input);
+          return plain.run(input, signal);
         },
       };
+    },
+    /** The user has said something else in place of a decision, and the model should hear it now. */
+    stopWaiting(): void {
+      for (const [id, leave] of leaving) if (pending.has(id)) leave();
     },
     state: () => ({
       pendingActions: [...pending.values()].map(({ action }) => action),

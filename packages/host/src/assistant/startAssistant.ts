@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import { type Fields, IPC, type Stop, stopAll, textOf } from '@brenvik/shared-types';
 import type { AgentAdapter } from '../agents/agentOrder';
 import { runAgent } from '../agents/runAgent';
 import { assistantBrowserTools } from '../browser/assistantBrowserTools';
@@ -8,7 +8,7 @@ import { actingTools } from './actingTools';
 import { createWindowAsker } from './askWindow';
 import { createAssistantModel } from './assistantModel';
 import type { AssistantTool } from './assistantTool';
-import type { Conversation, ConversationTool, WorkFollower } from './conversation';
+import type { Conversation, WorkFollower } from './conversation';
 import { createActs } from './createActs';
 import { createWrittenConversation } from './createConversation';
 import { assistantInstructions } from './instructions';
@@ -65,25 +65,18 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
   const newsInCall = followNews(core, feed.latest, (text) => voice.mention(text));
   const followers: readonly WorkFollower[] = [newsInCall, work.follower];
 
+  /** Pages show each use of a tool, and the user hears it. */
+  function announce(tool: string, input: Fields): void {
+    const detail = Object.values(input).map(textOf).find(Boolean)?.slice(0, 200);
+    const activity = { id: randomUUID(), at: Date.now(), tool, ...(detail && { detail }) };
+    events.emit(IPC.assistant.activity, activity);
+  }
   const acts = createActs(core, {
-    ...{ performer, window, tools, followers },
+    ...{ performer, window, tools, followers, announce },
     say: (text) => written.say(text),
     tell: (event) => written.tell(event),
     resume(told, projectPath) {
       if (!voice.mention(told)) written.resume(told, projectPath);
-    },
-  });
-
-  /** Pages show each use of a tool, and the user hears it. */
-  const announced = (tool: ConversationTool): ConversationTool => ({
-    ...tool,
-    run: async (input, signal) => {
-      const detail = Object.values(input).filter((value) => typeof value === 'string')[0];
-      events.emit(IPC.assistant.activity, {
-        ...{ id: randomUUID(), at: Date.now(), tool: tool.name },
-        ...(typeof detail === 'string' && { detail: detail.slice(0, 200) }),
-      });
-      return tool.run(input, signal);
     },
   });
 
@@ -97,8 +90,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
   };
   const conversation: Conversation = {
     instructions,
-    tools: (projectPath) =>
-      tools(projectPath).map((tool) => announced(acts.withConsent(tool, projectPath))),
+    tools: (projectPath) => tools(projectPath).map((tool) => acts.withConsent(tool, projectPath)),
     note(role, content) {
       if (role === 'user') {
         const { activeProjectPath } = globalStateOf(core.stateDir);
@@ -121,9 +113,11 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     ...[feed.stop, names.stop, servers.stop, window.stop, performer.stop, written.stop, acts.stop],
     ...[memory.stop, work.stop],
     startTellingNews(core),
-    router.register(IPC.assistant.ask, ({ clientId }, question, projectPath, attachments) => {
+    router.register(IPC.assistant.ask, async ({ clientId }, question, projectPath, attachments) => {
       void memory.observe(question, projectPath ?? undefined);
-      return written.ask(clientId, question, projectPath ?? undefined, attachments);
+      const answer = await written.ask(clientId, question, projectPath ?? undefined, attachments);
+      acts.stopWaiting();
+      return answer;
     }),
     router.register(IPC.assistant.cancel, () => written.cancel()),
     router.register(IPC.assistant.clearChat, () => {

@@ -22,8 +22,10 @@ export function openMessages(stateDir: string) {
 
   const left = loadRecord<Draft>(stateDir, DRAFT);
   if (left) {
-    const content = [left.content.trim(), BROKEN_OFF].filter(Boolean).join('\n\n');
-    add({ role: 'assistant', content, at: left.at });
+    // The words may end in the middle of a table or a piece of code.
+    for (const content of [left.content.trim(), BROKEN_OFF]) {
+      if (content) add({ role: 'assistant', content, at: left.at });
+    }
     keepDraft(null);
   }
 
