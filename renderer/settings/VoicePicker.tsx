@@ -5,10 +5,10 @@ import { bridge } from '../app/bridge';
 import { Button } from '../app/controls/Button';
 import { Select } from '../app/controls/Select';
 import { useSettings } from '../app/settings';
+import { PcmPlayer } from '../app/sound/pcmPlayer';
 import { VOICE_NAMES } from './choices';
 import { SettingsError } from './SettingsError';
 import { SettingsRow } from './SettingsRow';
-import { createSamplePlayer } from './voiceSample';
 
 const FAILED = 'Could not play that voice.';
 const DEFAULT_VOICE = 'Zephyr';
@@ -20,7 +20,7 @@ const VOICES = [
 /** The voice of the assistant. A chosen voice is heard at once. */
 export function VoicePicker() {
   const { settings, updateSettings } = useSettings();
-  const [player] = useState(createSamplePlayer);
+  const [player] = useState(() => new PcmPlayer());
   const [isFetching, setFetching] = useState(false);
   const [error, setError] = useState<string>();
   /** The voice whose sample was asked for last. */
@@ -43,8 +43,12 @@ export function VoicePicker() {
     const answer = await ask(bridge.assistant?.previewVoice?.(name || DEFAULT_VOICE), FAILED);
     if (wanted.current !== name) return;
     setFetching(false);
-    if (answer.success && answer.audio) player.play(answer.audio);
-    else setError((!answer.success && answer.error) || FAILED);
+    if (!answer.success || !answer.audio) {
+      setError((!answer.success && answer.error) || FAILED);
+      return;
+    }
+    player.stop();
+    player.enqueue(answer.audio);
   }
   return (
     <>

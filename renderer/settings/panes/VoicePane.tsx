@@ -1,6 +1,6 @@
-import { Notice } from '../../app/controls/Notice';
 import { Segmented } from '../../app/controls/Segmented';
 import { dictationModeOf, dictationShortcutOf, useSettings } from '../../app/settings';
+import { isMac } from '../../app/shortcuts';
 import { FlagRow } from '../FlagRow';
 import { SecretFields } from '../SecretFields';
 import { SettingsGroup, SettingsRow } from '../SettingsRow';
@@ -11,10 +11,6 @@ export function VoicePane() {
   const { settings, updateSettings } = useSettings();
   return (
     <>
-      <Notice>
-        The voice assistant and dictation are not part of this version yet; they will keep to what
-        you choose here.
-      </Notice>
       <SettingsGroup title="Talking to the assistant">
         <SettingsRow
           tall
@@ -55,7 +51,7 @@ export function VoicePane() {
         </SettingsRow>
         <SettingsRow
           title="Dictation shortcut"
-          help="Works whenever Brenvik is focused; the terminal that has the keyboard takes the words. Press once to start and again to stop — a held chord cannot be let go on macOS."
+          help={`Works whenever Brenvik is focused; the terminal that has the keyboard takes the words. Press once to start and again to stop${isMac() ? ' — a held chord cannot be let go on macOS' : ''}.`}
         >
           <ShortcutRecorder
             shortcut={dictationShortcutOf(settings)}
