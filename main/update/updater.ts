@@ -30,7 +30,9 @@ const NOTES_FILE = join(STATE_DIR, 'whats-new.json');
 const app = installedApp();
 /** What the running version has brought. Set when it was installed by an update. */
 const whatsNew = readWhatsNew();
-let status: UpdateStatus = { status: 'idle', whatsNew };
+/** Every status has them. */
+const lasting = { whatsNew, changelog: app && `${app.feed.replace(/\/+$/, '')}/` };
+let status: UpdateStatus = { status: 'idle', ...lasting };
 let offered: Release | undefined;
 /** It waits for the end of the app. */
 let ready: Release | undefined;
@@ -40,7 +42,7 @@ let lastCheckAt = 0;
 let notifiedVersion: string | undefined;
 
 function publish(next: UpdateStatus): void {
-  status = { ...next, whatsNew };
+  status = { ...next, ...lasting };
   broadcastToRenderers('update:status', status);
 }
 

@@ -17,6 +17,8 @@ export type UpdateStatus = (
 ) & {
   /** The release notes of the installed version. */
   readonly whatsNew?: ReleaseNotes;
+  /** A page that tells what every version has brought. */
+  readonly changelog?: string;
 };
 
 export interface UpdateRequests {
