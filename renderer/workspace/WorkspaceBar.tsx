@@ -7,9 +7,10 @@ import { Icon } from '../app/controls/Icon';
 import { IconButton } from '../app/controls/IconButton';
 import type { Surface } from '../app/features/feature';
 import { formatShortcut } from '../app/shortcuts';
-import { useStore } from '../app/store';
+import { useStore, useStorePart } from '../app/store';
 import { askingProjects } from '../app/topbar/askingProjects';
 import { TopBarEnd, TopBarStart } from '../app/topbar/slots';
+import { voiceCall } from '../assistant/voice/voiceCall';
 import { RunProjectButton } from './runner/RunProjectButton';
 import { SURFACES } from './surfaces';
 import { PresenceChip } from './widgets/PresenceChip';
@@ -34,6 +35,7 @@ interface WorkspaceBarProps {
 export function WorkspaceBar(props: WorkspaceBarProps) {
   const { surface, isCompact, isSidebarOpen, isPanelShown, assistantOpen, projectPath } = props;
   const hasWholeWindow = surface.chosenIn === 'mode switch';
+  const isInCall = useStorePart(voiceCall, ({ voice }) => voice.active);
   const isAskedElsewhere = useStore(askingProjects).length > 0;
   const search = surface.picker && (
     <IconButton
@@ -105,6 +107,7 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
           label={assistantOpen ? 'Hide assistant' : 'Assistant'}
           keys="⇧⌘A"
           pressed={assistantOpen}
+          className={isInCall ? 'workspace-in-call' : undefined}
           onClick={props.onToggleAssistant}
         />
         {SURFACES.filter(({ chosenIn }) => chosenIn === 'top bar').map(

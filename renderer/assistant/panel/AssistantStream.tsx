@@ -8,6 +8,7 @@ import { voiceCall } from '../voice/voiceCall';
 import { ActionCards } from './ActionCards';
 import type { AssistantChat } from './assistantChat';
 import { ASSISTANT_SUGGESTIONS, formatSince, terminalTitlesFromStorage } from './assistantWords';
+import { describeFeedEvent } from './describeFeedEvent';
 import { Answer, EventRow, Question, ToolUse } from './StreamEntries';
 import { answerKey, type StreamEntry, streamEntries } from './streamEntries';
 import { useAssistantFeed } from './useAssistantFeed';
@@ -72,8 +73,8 @@ export function AssistantStream({
       case 'tool':
         return <ToolUse key={entry.key} tool={entry.tool.tool} detail={entry.tool.detail} />;
       case 'event': {
-        const { event } = entry;
-        return <EventRow key={entry.key} {...{ event, titles }} age={formatSince(event.at, now)} />;
+        const row = describeFeedEvent(entry.event, titles);
+        return <EventRow key={entry.key} {...row} age={formatSince(entry.at, now)} />;
       }
     }
   }

@@ -1,11 +1,10 @@
-import type { WorkspaceFeedEvent } from '@brenvik/shared-types';
 import { memo } from 'react';
 import { Dot } from '../../app/controls/Dot';
 import { Icon } from '../../app/controls/Icon';
 import { Markdown } from '../../app/markdown/Markdown';
 import { type Store, useStorePart } from '../../app/store';
 import type { ChatCopy } from './assistantChat';
-import { describeFeedEvent } from './describeFeedEvent';
+import type { FeedRow } from './describeFeedEvent';
 
 export const Question = memo(({ text, heard }: { text: string; heard?: boolean }) => (
   <p className="bubble" dir="auto" data-heard={heard || undefined}>
@@ -33,15 +32,13 @@ export const ToolUse = memo(({ tool, detail }: { tool: string; detail?: string |
 
 const TONES = { ok: 'success', fail: 'danger', info: undefined } as const;
 
-interface EventRowProps {
-  event: WorkspaceFeedEvent;
-  titles: ReadonlyMap<string, string>;
+interface EventRowProps extends FeedRow {
   /** "4m" */
   age: string;
 }
 
-export const EventRow = memo(({ event, titles, age }: EventRowProps) => {
-  const { icon, text, where } = describeFeedEvent(event, titles);
+/** It gets plain texts, so that it is drawn again only when one of them changes. */
+export const EventRow = memo(({ icon, text, where, age }: EventRowProps) => {
   return (
     <div className="step assistant-event">
       <Dot tone={TONES[icon]} />
