@@ -4,7 +4,7 @@ import type { Bounds } from '@brenvik/shell/contract';
 /** The side of the square in which the sphere is drawn. The window is larger, for its rings. */
 export const DEFAULT_SIZE = 84;
 const MIN_SIZE = 52;
-const MAX_SIZE = 220;
+export const MAX_SIZE = 220;
 
 export interface Point {
   readonly x: number;

@@ -11,6 +11,7 @@ import {
   clampSize,
   frameOf,
   isPoint,
+  MAX_SIZE,
   marginOf,
   type Point,
   savedPoint,
@@ -57,6 +58,7 @@ async function open(): Promise<void> {
     page: { path: `/index.html?theme=${effectiveAppearance()}#puck` },
     position: { x: x - margin, y: y - margin },
     size: { width: frame, height: frame },
+    maximum: { width: frameOf(MAX_SIZE), height: frameOf(MAX_SIZE) },
     colors: chromeColors(),
     kind: 'orb',
   });
@@ -101,22 +103,8 @@ function pointOf({ window, side }: Orb): Point {
   return { x: window.bounds.x + margin, y: window.bounds.y + margin };
 }
 
-let next: Partial<Bounds> | undefined;
-let placing: Promise<void> | undefined;
-
-/** The pointer is quicker than the window manager, so only the latest place counts. */
 function place(bounds: Partial<Bounds>): void {
-  next = { ...next, ...bounds };
-  placing ??= placeAll().finally(() => {
-    placing = undefined;
-  });
-}
-async function placeAll(): Promise<void> {
-  while (next && orb) {
-    const bounds = next;
-    next = undefined;
-    await orb.window.setBounds(bounds).catch(() => undefined); // It may have closed.
-  }
+  orb?.window.setBounds(bounds).catch(() => undefined); // It may have closed.
 }
 
 function resize(side: number): void {
@@ -135,11 +123,10 @@ function resize(side: number): void {
   });
 }
 
-async function dropped(): Promise<void> {
+function dropped(): void {
   if (!orb) return;
   orb.center = undefined;
-  await placing;
-  if (orb) store({ puckPoint: pointOf(orb), puckSize: orb.side });
+  store({ puckPoint: pointOf(orb), puckSize: orb.side });
 }
 
 /** The small window in which the assistant's voice floats over the desktop. */
@@ -155,7 +142,7 @@ export function registerPuckWindowHandlers(): void {
   listen('assistant:puckResize', (_sender, [side]) => {
     if (typeof side === 'number' && Number.isFinite(side)) resize(side);
   });
-  listen('assistant:puckDropped', () => void dropped());
+  listen('assistant:puckDropped', dropped);
   // The shell cuts the orb to its outline, so clicks beside it never reach its page.
   listen('assistant:puckThrough', () => {});
 }

@@ -68,6 +68,8 @@ export interface WindowOptions {
   readonly position?: { readonly x: number; readonly y: number };
   readonly size: Size;
   readonly minimum?: Size;
+  /** Only for orbs, which can be resized up to there. */
+  readonly maximum?: Size;
   readonly colors: FrameColors;
   readonly maximized?: boolean;
   /**

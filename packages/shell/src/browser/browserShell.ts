@@ -210,7 +210,6 @@ class BrowserShell implements Shell {
       findsPaths: false,
       isDeveloping: false,
       hasControls: false,
-      isRound: false,
     };
     response.setHeader('content-type', 'application/json');
     response.end(JSON.stringify({ secret, frame }));

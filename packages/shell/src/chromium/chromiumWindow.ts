@@ -18,7 +18,6 @@ interface BrowserBounds {
   readonly height: number;
   readonly windowState: WindowState;
 }
-type Circle = readonly [x: number, y: number, radius: number];
 interface RemoteObject {
   readonly type: string;
   readonly value?: unknown;
@@ -72,11 +71,6 @@ export class ChromiumWindow extends PageWindow {
   #toolsId: string | undefined;
   #reading: Promise<void> | undefined;
   #mustReadAgain = false;
-  /** Windows cannot be transparent, so an orb is cut to the circle that its page draws. */
-  #cut: ((...circle: Circle) => void) | undefined;
-  #circle: Circle | undefined;
-  /** The bounds of an orb are those of its page, without the edge that the browser draws around it. */
-  #border = 0;
 
   constructor(id: number, options: WindowOptions, owner: WindowOwner) {
     super(id, options, owner);
@@ -139,13 +133,6 @@ export class ChromiumWindow extends PageWindow {
       const size = { width: minimum.width * ratio, height: minimum.height * ratio };
       await x11.setMinimum(systemId, size);
     }
-  }
-
-  /** `systemId` is the window on X11 that was taken from the window manager. */
-  cutRound(systemId: number, x11: X11): void {
-    this.systemId = systemId;
-    this.#cut = (...circle) => x11.cut(systemId, ...circle);
-    if (this.#circle) this.#cut(...this.#circle);
   }
 
   #watch(page: Session): void {
@@ -233,14 +220,10 @@ export class ChromiumWindow extends PageWindow {
         break;
       case '~focus':
       case '~blur':
-        // A click on an orb does not move the focus, even if the browser reports it.
-        if (this.kind === 'window') this.setFocused(fact === '~focus');
+        this.setFocused(fact === '~focus');
         break;
       case '~bounds':
         void this.#updateBounds();
-        break;
-      case '~outline':
-        this.#outlined(details.map(Number));
         break;
       case '~site':
         this.#owner.site(Number(details[0]), String(details[1]), details.slice(2));
@@ -251,18 +234,6 @@ export class ChromiumWindow extends PageWindow {
       default:
         super.learn(fact, details);
     }
-  }
-
-  #outlined([border = 0, x = 0, y = 0, radius = 0]: readonly number[]): void {
-    if (border !== this.#border) {
-      // The page grows to the size that was asked for, and reports its new circle.
-      const { bounds } = this;
-      this.#border = border;
-      void this.setBounds(bounds).catch(() => undefined);
-      return;
-    }
-    this.#circle = [x, y, radius];
-    this.#cut?.(...this.#circle);
   }
 
   setFocused(isFocused: boolean): void {
@@ -293,15 +264,12 @@ export class ChromiumWindow extends PageWindow {
       .send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', { windowId: this.#windowId })
       .catch(() => undefined);
     if (!answer || !this.isOpen) return;
-    const { left, top, width: wide, height: high, windowState } = answer.bounds;
-    const edge = this.#border;
-    const x = left + edge;
-    const y = top + edge;
-    const width = wide - 2 * edge;
-    const height = high - 2 * edge;
+    const { left: x, top: y, width, height, windowState } = answer.bounds;
     const before = this.bounds;
     const stateBefore = this.state;
     this.state = windowState;
+    // An orb is not where the browser has its window.
+    if (this.kind === 'orb') return;
     this.bounds = { x, y, width, height };
     if (before.x !== x || before.y !== y) this.events.emit('moved');
     if (before.width !== width || before.height !== height) this.events.emit('resized');
@@ -316,7 +284,7 @@ export class ChromiumWindow extends PageWindow {
     return this.#page.send<T>(method, params, deadlineMs);
   }
 
-  async #requestBounds(bounds: Partial<BrowserBounds>): Promise<void> {
+  protected async requestBounds(bounds: Partial<BrowserBounds>): Promise<void> {
     const { browser } = this.#owner;
     await browser.send('Browser.setWindowBounds', { windowId: this.#windowId, bounds });
     await this.#updateBounds();
@@ -324,19 +292,13 @@ export class ChromiumWindow extends PageWindow {
 
   async setBounds({ x: left, y: top, width, height }: Partial<Bounds>): Promise<void> {
     if (this.state !== 'normal') await this.setState('normal');
-    const edge = this.#border;
-    await this.#requestBounds({
-      ...(left !== undefined && { left: left - edge }),
-      ...(top !== undefined && { top: top - edge }),
-      ...(width !== undefined && { width: width + 2 * edge }),
-      ...(height !== undefined && { height: height + 2 * edge }),
-    });
+    await this.requestBounds({ left, top, width, height });
   }
   async setState(windowState: WindowState): Promise<void> {
     // The browser can change into another state only from the normal one.
     const isNormal = this.state === 'normal' || windowState === 'normal';
-    if (!isNormal) await this.#requestBounds({ windowState: 'normal' });
-    await this.#requestBounds({ windowState });
+    if (!isNormal) await this.requestBounds({ windowState: 'normal' });
+    await this.requestBounds({ windowState });
   }
 
   /** Sets dark or light. Otherwise the page would get it from the browser's theme, which has the app's colours. */

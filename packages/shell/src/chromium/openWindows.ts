@@ -6,6 +6,7 @@ import type { BrowserProcess } from './browserProcess';
 import { ChromiumWindow, type WindowOwner } from './chromiumWindow';
 import type { Launcher } from './launcher';
 import type { TargetInfo } from './openSites';
+import { OrbWindow } from './orbWindow';
 import type { Pipe, Session } from './protocol';
 import { readScreens } from './screens';
 
@@ -114,7 +115,9 @@ export class OpenWindows {
     try {
       const window = await this.#openNext(options);
       window.on('closed', stop);
-      window.cutRound(await within(ORB_DEADLINE_MS, taken, 'Finding the orb'), x11);
+      const systemId = await within(ORB_DEADLINE_MS, taken, 'Finding the orb');
+      const ratio = await this.#pixelRatio();
+      if (window instanceof OrbWindow) window.taken(systemId, x11, ratio);
       return window;
     } catch (error) {
       stop();
@@ -138,11 +141,12 @@ export class OpenWindows {
         findsPaths: true,
         isDeveloping,
         hasControls: !this.#options.headless && launcher.drawsControls,
-        isRound: options.kind === 'orb',
+        ...(options.kind === 'orb' && { pageSize: options.size }),
       },
       this.#options.preload,
     );
-    const window = new ChromiumWindow(id, options, {
+    const Kind = options.kind === 'orb' ? OrbWindow : ChromiumWindow;
+    const window = new Kind(id, options, {
       ...this.#around,
       browser: browser.pipe.browser,
       calls: this.#options.calls,
@@ -181,6 +185,11 @@ export class OpenWindows {
     return window;
   }
 
+  async #pixelRatio(): Promise<number> {
+    const [screen] = this.browser ? await readScreens(this.browser.process.pipe.browser) : [];
+    return screen?.devicePixelRatio ?? 1;
+  }
+
   async #decorate(window: ChromiumWindow): Promise<void> {
     const { process: browser, x11 } = this.browser ?? {};
     if (!x11 || !browser?.pid) return;
@@ -188,8 +197,7 @@ export class OpenWindows {
       const known = this.all.map(({ systemId }) => systemId);
       const found = (await x11.windowsOf(browser.pid)).find((id) => !known.includes(id));
       if (found) {
-        const [screen] = await readScreens(browser.pipe.browser);
-        await window.decorate(found, x11, screen?.devicePixelRatio ?? 1);
+        await window.decorate(found, x11, await this.#pixelRatio());
         return;
       }
       await pause(20);

@@ -32,6 +32,7 @@ interface Client {
   ): void;
   ChangeWindowAttributes(window: number, attributes: Readonly<Record<string, number>>): void;
   RaiseWindow(window: number): void;
+  MoveWindow(window: number, x: number, y: number): void;
   require(extension: string, done: Done): void;
   readonly display: { readonly resource_mask: number };
   on(event: 'error', listener: (error: Error) => void): void;
@@ -138,7 +139,8 @@ export class X11 {
       if (!taken && name === 'CreateNotify' && parent === this.#root) {
         if (overrideRedirect || !isOfProgram(wid)) return;
         taken = wid;
-        client.ChangeWindowAttributes(wid, { overrideRedirect: 1 });
+        // Without a background, parts that come into view keep their colours until the page has drawn them.
+        client.ChangeWindowAttributes(wid, { overrideRedirect: 1, backgroundPixmap: 0 });
         this.#shapeTo(wid, []);
         tell(wid);
       } else if (taken && wid !== taken && (name === 'MapNotify' || name === 'ConfigureNotify')) {
@@ -159,6 +161,10 @@ export class X11 {
         client.ChangeWindowAttributes(this.#root, { eventMask: 0 });
       },
     };
+  }
+
+  move(window: number, x: number, y: number): void {
+    this.#client.MoveWindow(window, x, y);
   }
 
   /** Cuts the window to a circle. Clicks beside it reach the window below. */

@@ -32,8 +32,8 @@ export interface FrameOptions {
   readonly isDeveloping: boolean;
   /** The browser draws the window's buttons over the page. */
   readonly hasControls: boolean;
-  /** The window is cut to a circle that its page names. */
-  readonly isRound: boolean;
+  /** The window is cut to a circle that its page names, and its page is smaller than the window. */
+  readonly pageSize?: { readonly width: number; readonly height: number };
 }
 
 export interface FrameTools {
@@ -229,21 +229,21 @@ export function framePage(options: FrameOptions, tools: FrameTools): void {
       });
       page.addEventListener('resize', drawDragAreasSoon);
     }
-    if (options.isRound) {
+    if (options.pageSize) {
       const changes = new page.MutationObserver(reportOutline);
       const attributes = { subtree: true, attributeFilter: ['data-outline'] };
       page.addEventListener('DOMContentLoaded', () => changes.observe(page.document, attributes));
     }
   }
 
-  /** The circle in pixels of the screen, from the corner of the window. `data-outline` is its radius in points. */
+  /** The circle in the middle of the page, in pixels from the corner of the window. Its radius is `data-outline`. */
   function reportOutline(): void {
     const round = frame.contentDocument?.querySelector<HTMLElement>('[data-outline]');
-    if (!round) return;
-    const { x, y, width, height } = round.getBoundingClientRect();
     const border = (outerWidth - innerWidth) / 2;
-    const circle = [border + x + width / 2, border + y + height / 2, Number(round.dataset.outline)];
-    tell('~outline', border, ...circle.map((length) => length * devicePixelRatio));
+    const x = border + frame.offsetLeft + frame.offsetWidth / 2;
+    const y = border + frame.offsetTop + frame.offsetHeight / 2;
+    const circle = [x, y, Number(round?.dataset.outline)];
+    tell('~outline', ...circle.map((length) => length * devicePixelRatio));
   }
 
   // ---- The focus can be in any document of the window
@@ -308,6 +308,8 @@ export function framePage(options: FrameOptions, tools: FrameTools): void {
     if (isWithoutBridge) app().location.reload();
   });
   const start = () => {
+    const { width, height } = options.pageSize ?? {};
+    if (width && height) void services.resizePage(width, height);
     frame.src = options.page;
     document.body.append(frame);
   };

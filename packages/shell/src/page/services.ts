@@ -18,6 +18,8 @@ export interface PageServices extends SiteFrames {
   zoom(factor: number): Promise<void>;
   edit(command: EditCommand): Promise<void>;
   setColors(colors: FrameColors): Promise<void>;
+  /** Puts the page into the middle of a larger window. */
+  resizePage(width: number, height: number): Promise<void>;
   /** Opens an address in a new tab. False if the browser blocks it. */
   openTab(address: string): Promise<boolean>;
   /** Ends the app's page. Its unload handlers have run when this resolves. */
@@ -100,6 +102,17 @@ export function pageServices(frame: HTMLIFrameElement): Omit<PageServices, keyof
       for (const element of [document.documentElement, document.body]) {
         element.style.background = background;
       }
+    },
+    async resizePage(width, height) {
+      const left = Math.ceil((innerWidth - width) / 2);
+      const top = Math.ceil((innerHeight - height) / 2);
+      Object.assign(frame.style, {
+        inset: 'auto',
+        left: `${left}px`,
+        top: `${top}px`,
+        width: `${width}px`,
+        height: `${height}px`,
+      });
     },
     async openTab(address) {
       const tab = window.open(address, '_blank');
