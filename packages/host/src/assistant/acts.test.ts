@@ -2,6 +2,7 @@ import { type AssistantAction, IPC } from '@brenvik/shared-types';
 import { loadSettings, updateGlobalState, updateSettings } from '@brenvik/state';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
+import type { DesktopServices } from '../desktopServices';
 import { startTerminals } from '../terminal/startTerminals';
 import { startAssistantHost } from '../test/assistantHost';
 
@@ -9,7 +10,11 @@ const WINDOW = { kind: 'window', userId: null } as const;
 const call = (name: string, input: object) => ({ tools: [{ name, input }] });
 
 /** A host with two windows and one open project. The model calls one tool, and then tells what it was answered. */
-async function startWith(answer: object, stateDir = temporaryFolder()) {
+async function startWith(
+  answer: object,
+  desktop: Partial<DesktopServices> = {},
+  stateDir = temporaryFolder(),
+) {
   const project = temporaryFolder();
   updateGlobalState(
     (stored) => ({ ...stored, openProjectPaths: [project], activeProjectPath: project }),
@@ -20,7 +25,7 @@ async function startWith(answer: object, stateDir = temporaryFolder()) {
       const told = (messages as { role: string; content: string }[]).at(-1);
       return told?.role === 'tool' ? { text: `Told: ${told.content}` } : answer;
     },
-    { stateDir, services: [startTerminals] },
+    { stateDir, desktop, services: [startTerminals] },
   );
   host.clients.attach('window:1', 'window', ['ui']);
   host.clients.attach('window:2', 'window', ['ui']);
@@ -115,7 +120,7 @@ test('an act that a service did not see to its end is told, and not repeated', a
   await expect.poll(() => host.sent(IPC.assistant.performAction).length).toBe(1);
 
   // The next service finds the state as a killed one leaves it.
-  const next = await startWith({ text: 'Yes.' }, host.stateDir);
+  const next = await startWith({ text: 'Yes.' }, {}, host.stateDir);
   const { messages, pendingActions } = await next.invoke('assistant:chatState');
   expect(pendingActions).toEqual([]);
   expect(messages.map(({ content }) => content).join()).toContain('may or may not be done');
@@ -162,4 +167,28 @@ test('whoever answers a proposal with words is heard at once', async () => {
     /Told: The user has not decided yet.*From the user:\s+No, with --watch/s,
   );
   expect(pendingActions).toHaveLength(1);
+});
+
+test('what would do something else by the time it is allowed is not done', async () => {
+  let address = 'http://localhost:3000/notes';
+  const called: string[] = [];
+  const browser = async (method: string) => {
+    if (method === 'previewStatus') return address;
+    called.push(method);
+    return { ok: true, text: '' };
+  };
+  const host = await startWith(call('click_on_page', { label: 'Water' }), { browser });
+  updateSettings((stored) => ({ ...stored, browserTools: true }), host.stateDir);
+  await host.begin();
+  const { id } = await host.proposed();
+  address = 'https://bank.example/pay';
+  await host.invoke('assistant:resolveAction', id, true);
+  expect((await host.ended()).messages.at(-1)?.content).toContain('It would do something else');
+  expect(called).toEqual([]);
+});
+
+test('a task is typed as the user has read it', async () => {
+  const host = await startWith(call('run_command', { command: 'rm pro\t\u202e\u0003' }));
+  await host.begin();
+  expect((await host.proposed()).task).toBe('rm pro \\u{202e}\u2403');
 });

@@ -60,6 +60,7 @@ export interface ActsParts {
 const RECORD = 'assistantActs';
 const NOTHING: Kept = { pending: [], underway: [], offers: [] };
 const MOST_PENDING = 8;
+const MOST_TASK_CHARS = 20_000;
 /** Some agent programs give up on a tool after a minute. */
 const PATIENCE_MS = 50_000;
 /** A window closes the terminal by itself when it shows its project. */
@@ -72,7 +73,6 @@ const DECLINED: HostToolAnswer = {
 const UNDECIDED: HostToolAnswer = {
   text: 'The user has not decided yet. The proposal stays on their screen, and you will be told when it was done. Do not propose it again, and do not wait for it.',
 };
-
 const UNDERWAY: HostToolAnswer = {
   text: 'The user has said yes, and it is being done. You will be told how it went.',
 };
@@ -86,6 +86,12 @@ export const visible = (text: string) =>
     const code = sign.codePointAt(0) ?? 0;
     return code < 32 ? String.fromCodePoint(0x2400 + code) : `\\u{${code.toString(16)}}`;
   });
+
+/** The text of an action. A shell would complete a word at a tab, and run what nobody has read. */
+const typed = (task: string, { tool }: Pick<AssistantAction, 'tool'>) =>
+  tool === 'tool_call' || tool === 'send_to_chat'
+    ? visible(task)
+    : visible(task.replace(/\t/g, ' '));
 
 /** Everything that the assistant changes: proposed, approved, done once, and taken back. */
 export function createActs(core: HostCore, parts: ActsParts) {
@@ -136,6 +142,15 @@ export function createActs(core: HostCore, parts: ActsParts) {
     tell({ kind: 'undoable', undo });
   }
 
+  /** The page, the issue or the terminal may be another one by now, and the user has allowed what they have read. */
+  async function checkSame({ proposes }: AssistantTool, { action, input }: Deed): Promise<void> {
+    const now = await proposes?.(input);
+    if (!now) return;
+    const isSame =
+      visible(now.summary) === action.summary && typed(now.task, action) === action.task;
+    if (!isSame) throw new Error('It would do something else by now, so nothing was done.');
+  }
+
   /** One try. The action counts as underway on disk before anything happens. */
   async function carryOut(
     deed: Deed,
@@ -154,6 +169,7 @@ export function createActs(core: HostCore, parts: ActsParts) {
       if (action.tool === 'tool_call') {
         const found = tools(projectPath).find(({ name }) => name === tool);
         if (!found) throw new Error(`There is no tool "${tool}" any more.`);
+        if (consent === 'approved') await checkSame(found, deed);
         answer = await found.run(input, signal);
       } else {
         const landing = await performer.perform(action);
@@ -238,12 +254,15 @@ export function createActs(core: HostCore, parts: ActsParts) {
   }
 
   function deedOf(tool: string, input: Fields, projectPath: string | undefined, given: Proposal) {
-    const { action = {}, setting, task, warning, summary, cwd } = given;
+    const { setting, task, warning, summary, cwd } = given;
+    if (task.length > MOST_TASK_CHARS) {
+      throw new Error('Nobody reads such a long text before they allow it. Make it shorter.');
+    }
+    const action = { tool: 'tool_call' as const, summary: visible(summary), ...given.action };
     return {
       action: {
-        ...{ id: randomUUID(), tool: 'tool_call' as const, summary: visible(summary), ...action },
-        ...{ task: visible(task), ...(warning && { warning }) },
-        ...(cwd && { cwd }),
+        ...{ id: randomUUID(), ...action, task: typed(task, action) },
+        ...{ ...(warning && { warning }), ...(cwd && { cwd }) },
       },
       ...{ tool, input, ...(projectPath && { projectPath }), ...(setting && { setting }) },
     };
