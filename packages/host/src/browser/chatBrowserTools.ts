@@ -31,10 +31,12 @@ export function chatBrowserTools(
 ): readonly HostTool[] {
   if (!browserAccess(stateDir).enabled) return [];
 
+  /** A chat in a copy of the project uses the app that runs there, if one does. */
   function runningApp(): string | undefined {
-    const own = folders.map((folder) => resolve(folder));
-    return listRunningProjects().find(({ projectPath, url }) => url && own.includes(projectPath))
-      ?.url;
+    const running = listRunningProjects();
+    return folders
+      .map((folder) => running.find(({ projectPath }) => projectPath === resolve(folder))?.url)
+      .find(Boolean);
   }
 
   async function useInside(
