@@ -37,6 +37,8 @@ const SETTLE_STEP_MS = 100;
 interface View {
   readonly window: ShellWindow;
   readonly site: Site;
+  /** The tools for developers, docked below the page. */
+  tools?: Site | 'opening';
   /** What the user or the assistant has asked for and what has not come yet. */
   pending?: string;
 }
@@ -79,7 +81,7 @@ export function browserState(window = view?.window): BrowserState {
     canGoBack: position > 0,
     canGoForward: position < addresses.length - 1,
     loading: site.isLoading || pending !== undefined,
-    devtoolsOpen: false,
+    devtoolsOpen: view.tools !== undefined,
   };
 }
 
@@ -146,7 +148,7 @@ function lost({ window, site, pending }: View): void {
     window.on('loaded', () => {
       stop();
       if (view || opening || !address) return;
-      void ensureView(window).then((again) => again?.site.load(address).catch(() => {}));
+      void ensureView(window).then((again) => again && show(again, address));
     }),
   ];
   const stop = () => {
@@ -191,9 +193,11 @@ export function setPreviewBounds(window: ShellWindow, report: Report): void {
 
 function place(): void {
   if (!view) return;
-  const { page, isVisible } = reports.get(view.window) ?? {};
+  const { page, tools, isVisible } = reports.get(view.window) ?? {};
   // The window may be closing.
   view.site.place(isVisible ? page : undefined).catch(() => {});
+  if (typeof view.tools === 'object')
+    view.tools.place(isVisible ? tools : undefined).catch(() => {});
 }
 
 // ---- What the user, the assistant and the chats do with it
@@ -216,21 +220,26 @@ export async function openPage(
   const opened = await ensureView(asker).catch(() => undefined);
   if (!opened) return refused('There is no window to show the browser in.');
 
-  clearLogs();
-  opened.pending = address;
   sendToPage(opened.window, 'browser:opened', address);
-  pushState();
   expectUserLoad(address, fenceId);
-  const problem = await loadWithin(opened.site, address);
+  const problem = await show(opened, address);
   expectUserLoad('');
-  if (opened.pending === address) delete opened.pending;
-  pushState();
   return problem
     ? refused(`Could not open ${address}: ${problem}.`)
     : done(`Opened ${address} in the browser tab.`);
 }
 
-/** Answers why the page did not load. */
+/** Loads the address, and answers why that failed. The user sees the address at once. */
+async function show(shown: View, address: string): Promise<string | undefined> {
+  clearLogs();
+  shown.pending = address;
+  pushState();
+  const problem = await loadWithin(shown.site, address);
+  if (shown.pending === address) delete shown.pending;
+  pushState();
+  return problem;
+}
+
 async function loadWithin(site: Site, address: string): Promise<string | undefined> {
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<string>((resolve) => {
@@ -267,6 +276,33 @@ export async function control(action: string, fenceId?: string): Promise<Browser
   }
   pushState();
   return done(`Browser: ${action}.`);
+}
+
+/** Opens the tools for developers below the page, or closes them. */
+export async function toggleDevTools(): Promise<BrowserReply> {
+  const inspected = view;
+  if (!inspected?.site.isOpen) return refused('No page is open.');
+  const { tools, site } = inspected;
+  if (tools) {
+    delete inspected.tools;
+    pushState();
+    if (tools !== 'opening') await tools.close();
+    return done('Closed devtools.');
+  }
+  inspected.tools = 'opening';
+  pushState();
+  try {
+    const opened = await site.inspect();
+    // The user has closed them again meanwhile.
+    if (inspected.tools !== 'opening') await opened.close();
+    else inspected.tools = opened;
+    place();
+    return done('Opened devtools.');
+  } catch {
+    delete inspected.tools;
+    pushState();
+    return refused('The devtools could not be opened.');
+  }
 }
 
 export async function closePage(): Promise<BrowserReply> {

@@ -8,6 +8,7 @@ import {
   isElsewhere,
   openPage,
   setPreviewBounds,
+  toggleDevTools,
 } from './browserView';
 import { clearSiteData, cookieRows } from './siteData';
 
@@ -19,6 +20,8 @@ export function registerBrowserChannels(): void {
   hostHandle('browser:control', async ({ window }, action) => {
     if (isElsewhere(window)) return { ok: false, text: 'No page is open.' };
     switch (action) {
+      case 'devtools':
+        return await toggleDevTools();
       case 'close':
         return await closePage();
       case 'back':

@@ -1,3 +1,4 @@
+import { useIsCovered } from '../app/coveredScreen';
 import type { PanelPageProps } from '../app/features/feature';
 import { isWebMode } from '../app/webMode';
 import { BrowserPanel } from './BrowserPanel';
@@ -6,9 +7,9 @@ import { WebPreviewPanel } from './WebPreviewPanel';
 type BrowserPageProps = Pick<PanelPageProps, 'active' | 'focusRequest'>;
 
 /** The built-in browser. Menus lie over its site, so it stays while one is open. */
-export const BrowserPage = ({ active, focusRequest }: BrowserPageProps) =>
-  isWebMode() ? (
-    <WebPreviewPanel visible={active} />
-  ) : (
-    <BrowserPanel visible={active} focusRequest={focusRequest} />
-  );
+export function BrowserPage({ active, focusRequest }: BrowserPageProps) {
+  const isCovered = useIsCovered();
+  const visible = active && !isCovered;
+  if (isWebMode()) return <WebPreviewPanel visible={visible} />;
+  return <BrowserPanel visible={visible} focusRequest={focusRequest} />;
+}

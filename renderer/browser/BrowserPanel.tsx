@@ -5,6 +5,7 @@ import { bridge } from '../app/bridge';
 import { Button } from '../app/controls/Button';
 import { Empty } from '../app/controls/Empty';
 import { IconButton } from '../app/controls/IconButton';
+import { Loading } from '../app/controls/Loading';
 import { Notice } from '../app/controls/Notice';
 import { Splitter } from '../app/controls/Splitter';
 import { AddressField } from './AddressField';
@@ -119,7 +120,9 @@ export function BrowserPanel({ visible, focusRequest }: BrowserPanelProps) {
               {...SPLIT}
               onChange={setSplit}
             />
-            <div ref={tools} className="browser-tools" />
+            <div ref={tools} className="browser-tools">
+              <Loading>Opening devtools…</Loading>
+            </div>
           </>
         )}
         {!url && (

@@ -303,6 +303,8 @@ export interface Site {
   cookies(): Promise<readonly SiteCookie[]>;
   /** Removes everything that is stored for its origin. */
   clearStorage(): Promise<void>;
+  /** Opens the browser's tools for developers for it, as a site that covers the element with the name `--site-tools`. */
+  inspect(): Promise<Site>;
   close(): Promise<void>;
   on<E extends keyof SiteEvents>(event: E, listener: SiteEvents[E]): Off;
 }

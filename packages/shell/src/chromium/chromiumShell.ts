@@ -177,7 +177,7 @@ class ChromiumShell implements Shell {
     const { dataDir, headless, remoteDebuggingPort } = this.#options;
     const { pipe } = running;
     const { browser } = pipe;
-    this.#sites = new OpenSites(pipe);
+    this.#sites = new OpenSites(pipe, program);
     browser.on('Target.attachedToTarget', (event: { sessionId: string; targetInfo: TargetInfo }) =>
       this.#windows.attached(pipe, event.sessionId, event.targetInfo),
     );

@@ -64,7 +64,7 @@ export class ChromiumSite implements Site {
   history: SiteHistory = { addresses: [], position: -1 };
   readonly #pipe: Pipe;
   readonly #page: Session;
-  readonly #options: SiteOptions;
+  readonly #options: SiteOptions & Pick<Site, 'inspect'>;
   readonly #events = new Emitter<SiteEvents>();
   readonly #stopWatching: Off;
   /** The address of the load that this process has started, until its request leaves. */
@@ -82,7 +82,7 @@ export class ChromiumSite implements Site {
     window: ChromiumWindow,
     pipe: Pipe,
     target: { readonly targetId: string; readonly page: Session },
-    options: SiteOptions,
+    options: SiteOptions & Pick<Site, 'inspect'>,
   ) {
     this.id = id;
     this.window = window;
@@ -385,6 +385,10 @@ export class ChromiumSite implements Site {
   async clearStorage(): Promise<void> {
     const { origin } = new URL(this.address);
     await this.#page.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
+  }
+
+  inspect(): Promise<Site> {
+    return this.#options.inspect();
   }
 
   async close(): Promise<void> {

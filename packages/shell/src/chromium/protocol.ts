@@ -11,6 +11,7 @@ const DEADLINE_MS = 30_000;
 export class Session {
   readonly #events = new Emitter<Events>();
   readonly #pipe: Pipe;
+  #hearsAll: ((event: string, params: unknown) => void) | undefined;
   readonly id: string | undefined;
 
   constructor(pipe: Pipe, id?: string) {
@@ -26,7 +27,13 @@ export class Session {
     return this.#events.on(event, listener as (params: never) => void);
   }
 
+  /** Hears everything, for tools that know the protocol themselves. */
+  onAny(listener: (event: string, params: unknown) => void): void {
+    this.#hearsAll = listener;
+  }
+
   receive(event: string, params: unknown): void {
+    this.#hearsAll?.(event, params);
     this.#events.emit(event, params as never);
   }
 

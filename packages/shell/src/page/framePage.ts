@@ -1,6 +1,7 @@
 import type { holdDefault } from './holdDefault';
 import type { keepInside } from './keepInside';
 import type { keepKeys } from './keepKeys';
+import type { refuseWindows } from './refuseWindows';
 import type { reportConsole } from './reportConsole';
 import type { PageServices, pageServices } from './services';
 import type { siteFrames } from './siteFrames';
@@ -41,6 +42,7 @@ export interface FrameTools {
   readonly keepInside: typeof keepInside;
   readonly keepKeys: typeof keepKeys;
   readonly pageServices: typeof pageServices;
+  readonly refuseWindows: typeof refuseWindows;
   readonly reportConsole: typeof reportConsole;
   readonly siteFrames: typeof siteFrames;
 }
@@ -63,7 +65,15 @@ i{position:fixed;app-region:drag}i.fixed{app-region:no-drag}</style>
 const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 export function framePage(options: FrameOptions, tools: FrameTools): void {
-  const { holdDefault, keepInside, keepKeys, pageServices, reportConsole, siteFrames } = tools;
+  const {
+    holdDefault,
+    keepInside,
+    keepKeys,
+    pageServices,
+    refuseWindows,
+    reportConsole,
+    siteFrames,
+  } = tools;
   const policy = (
     window as unknown as {
       trustedTypes?: {
@@ -214,7 +224,9 @@ export function framePage(options: FrameOptions, tools: FrameTools): void {
     if (!options.isDesktop) {
       reportConsole(page, (...line) => tell('~console', ...line));
     } else {
-      keepInside(page, holdDefault, (address) => tell('~external', address));
+      const leave = (address: string) => tell('~external', address);
+      refuseWindows(page, holdDefault, leave);
+      keepInside(page, leave);
       keepKeys(
         page,
         holdDefault,

@@ -1,8 +1,9 @@
-import { dropOpeners } from './dropOpeners';
 import { type FrameOptions, framePage } from './framePage';
 import { holdDefault } from './holdDefault';
 import { keepInside } from './keepInside';
 import { keepKeys } from './keepKeys';
+import { openInPlace } from './openInPlace';
+import { refuseWindows } from './refuseWindows';
 import { reportConsole } from './reportConsole';
 import { callText, PageValue } from './scriptText';
 import { pageServices } from './services';
@@ -20,6 +21,7 @@ const frameTools = new PageValue(
     keepInside,
     keepKeys,
     pageServices,
+    refuseWindows,
     reportConsole,
     siteFrames,
   })
@@ -45,7 +47,11 @@ export const tabBridgeScript = (preload: string) =>
   `if (window === top) location.replace('/~shell/tab'); else ${bridgeScript(preload)}`;
 
 /** For sites inside a page, among their own scripts. */
-export const siteOpenScript = callText(dropOpeners);
+export const siteOpenScript = callText(
+  openInPlace,
+  new PageValue(`${refuseWindows}`),
+  new PageValue(`${holdDefault}`),
+);
 
 /** For sites inside a page, in a world of its own. The browser provides `report`. */
 export const siteScript = (platform: string) => `${callText(watchSite)};

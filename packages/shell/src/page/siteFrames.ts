@@ -16,7 +16,7 @@ interface SiteEvent extends Event {
 /** What the frame page does for the sites in the app's page. */
 export interface SiteFrames {
   /** Adds the element, whose first address tells the desktop process which site it is. */
-  openSite(id: number, storage: string): Promise<void>;
+  openSite(id: number, storage: string, anchor: string): Promise<void>;
   /** "clear": drawn, but not visible, for a picture. */
   placeSite(id: number, bounds: Bounds | null, look: 'shown' | 'hidden' | 'clear'): Promise<void>;
   reloadSite(id: number): Promise<void>;
@@ -40,7 +40,7 @@ export function siteFrames(
   };
 
   return {
-    async openSite(id, storage) {
+    async openSite(id, storage, anchor) {
       const page = frame.contentDocument;
       if (!page?.body) throw new Error('The window has no page yet.');
       const site = page.createElement('controlledframe') as ControlledFrame;
@@ -49,7 +49,9 @@ export function siteFrames(
       listen('newwindow', (event) => {
         event.preventDefault();
         event.window.discard();
-        tell('~site', id, 'newWindow', event.targetUrl);
+        // An empty window has the wanted address in its hash.
+        const [, wanted] = /^about:blank#(.*)$/s.exec(event.targetUrl) ?? [];
+        tell('~site', id, 'newWindow', wanted ? decodeURIComponent(wanted) : event.targetUrl);
       });
       listen('permissionrequest', (event) => {
         event.preventDefault();
@@ -58,6 +60,7 @@ export function siteFrames(
         tell('~site', id, 'permission', lastQuestion, event.permission, event.url);
       });
       site.setAttribute('partition', `persist:${storage}`);
+      site.dataset.anchor = anchor;
       site.src = `about:blank?site=${id}`;
       site.style.cssText = `position: fixed !important; margin: 0; border: 0; background: white; visibility: hidden;
         left: 0; top: 0; width: 1280px; height: 800px`;
@@ -65,13 +68,14 @@ export function siteFrames(
       sites.set(id, site);
     },
     async placeSite(id, bounds, look) {
-      const { style } = siteOf(id);
+      const { style, dataset } = siteOf(id);
       if (bounds) {
         // The bounds are those in the window, the style counts in the zoomed page.
         const zoom = Number(frame.style.zoom) || 1;
-        const at = (side: string, points: number) => `anchor(--site ${side}, ${points / zoom}px)`;
+        const at = (side: string, points: number) =>
+          `anchor(${dataset.anchor} ${side}, ${points / zoom}px)`;
         const size = (side: string, points: number) =>
-          `anchor-size(--site ${side}, ${points / zoom}px)`;
+          `anchor-size(${dataset.anchor} ${side}, ${points / zoom}px)`;
         style.left = at('left', bounds.x);
         style.top = at('top', bounds.y);
         style.width = size('width', bounds.width);
