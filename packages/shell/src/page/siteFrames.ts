@@ -39,6 +39,11 @@ export function siteFrames(
     return site;
   };
 
+  /** The pointer passes through a site that cannot be seen, or while something is dragged. */
+  const aim = ({ style, dataset }: ControlledFrame) => {
+    style.pointerEvents = style.opacity === '0' || dataset.passed === 'true' ? 'none' : 'auto';
+  };
+
   return {
     async openSite(id, storage, anchor) {
       const page = frame.contentDocument;
@@ -64,11 +69,20 @@ export function siteFrames(
       site.src = `about:blank?site=${id}`;
       site.style.cssText = `position: fixed !important; margin: 0; border: 0; background: white; visibility: hidden;
         left: 0; top: 0; width: 1280px; height: 800px`;
+      // What is dragged over the site would be lost to it.
+      const follow = ({ type }: Event) => {
+        site.dataset.passed = String(type === 'pointerdown');
+        aim(site);
+      };
+      for (const kind of ['pointerdown', 'pointerup', 'pointercancel', 'dragend']) {
+        page.addEventListener(kind, follow, true);
+      }
       page.body.append(site);
       sites.set(id, site);
     },
     async placeSite(id, bounds, look) {
-      const { style, dataset } = siteOf(id);
+      const site = siteOf(id);
+      const { style, dataset } = site;
       if (bounds) {
         // The bounds are those in the window, the style counts in the zoomed page.
         const zoom = Number(frame.style.zoom) || 1;
@@ -83,7 +97,7 @@ export function siteFrames(
       }
       style.visibility = look === 'hidden' ? 'hidden' : 'visible';
       style.opacity = look === 'clear' ? '0' : '1';
-      style.pointerEvents = look === 'clear' ? 'none' : 'auto';
+      aim(site);
     },
     async reloadSite(id) {
       siteOf(id).reload();
