@@ -1,6 +1,6 @@
 import { mkdirSync, watch } from 'node:fs';
 import { basename, join } from 'node:path';
-import { IPC, type Stop, stopAll } from '@brenvik/shared-types';
+import { IPC, messageOf, type Stop, stopAll } from '@brenvik/shared-types';
 import { PRIVATE_FOLDER } from '@brenvik/state';
 import type { HostCore } from '../../hostCore';
 import type { AssistantTool } from '../assistantTool';
@@ -44,6 +44,17 @@ export function createMemory(core: HostCore, said: () => readonly string[]) {
     }
   }
 
+  function aboutUser(): string {
+    try {
+      const known = profile.notes().map(({ kind, text }) => `- ${kind}: ${text}`);
+      const habits = habitsOf(observations.turns());
+      const told = habits && `Their habits, in the words that they read:\n${habits}`;
+      return [known.join('\n').slice(0, MOST_PROFILE_CHARS), told].filter(Boolean).join('\n');
+    } catch (error) {
+      return `It cannot be read: ${messageOf(error)}`;
+    }
+  }
+
   return {
     tools: (inFront: string | undefined): readonly AssistantTool[] =>
       memoryTools({ stateDir, notes, profile, said }, inFront),
@@ -51,12 +62,10 @@ export function createMemory(core: HostCore, said: () => readonly string[]) {
     notesOf: (projectPath: string) => describeEntries(projectPath, notes),
     /** A chapter of what a model is told first. */
     knowledge(projectPath: string | undefined): string {
-      const known = profile.notes().map(({ kind, text }) => `- ${kind}: ${text}`);
-      const habits = habitsOf(observations.turns());
-      const about = [known.join('\n').slice(0, MOST_PROFILE_CHARS), habits].filter(Boolean);
+      const about = aboutUser();
       const context = projectPath && describeEntries(projectPath, notes);
       return [
-        about.length > 0 && `# What you know about the user\n${about.join('\n')}`,
+        about && `# What you know about the user\n${about}`,
         context && `# What is noted for ${basename(projectPath)}\n${context}`,
       ]
         .filter(Boolean)

@@ -97,7 +97,9 @@ test('what the user says is remembered at once, and what others say only after a
 
 test('of a turn, only its time, project and language are kept', async () => {
   const host = await startAssistantHost(() => ({ text: 'Ja.' }));
+  // The folder of the project is gone, and the conversation goes on.
   await host.ask('Kannst du mir sagen, warum die Tests nicht mehr laufen?', '/code/garden');
+  expect(host.ends()).toEqual([{ kind: 'done' }]);
   const { observedFile, observedTurns } = await host.invoke('assistant:profile');
   expect(observedTurns).toBe(1);
   expect(JSON.parse(readFileSync(observedFile, 'utf8'))).toEqual({

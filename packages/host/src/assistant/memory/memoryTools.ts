@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import type { ContextKind, Fields } from '@brenvik/shared-types';
+import { type ContextKind, type Fields, messageOf } from '@brenvik/shared-types';
 import type { HostToolAnswer } from '../../agents/hostTool';
 import type { AssistantTool } from '../assistantTool';
 import { openProject } from '../openProjects';
@@ -137,10 +137,14 @@ export function memoryTools(
 
 const MOST_CHARS = 20_000;
 
-/** As a model reads them. */
+/** As a model reads them. A conversation goes on without them, but must not take them for empty. */
 export function describeEntries(projectPath: string, notes: ProjectNotes): string {
-  const lines = notes
-    .entries(projectPath)
-    .map(({ id, kind, text: words }) => `- [${id}] ${kind}: ${words}`);
-  return lines.join('\n').slice(0, MOST_CHARS) || 'Nothing is noted yet.';
+  try {
+    const lines = notes
+      .entries(projectPath)
+      .map(({ id, kind, text: words }) => `- [${id}] ${kind}: ${words}`);
+    return lines.join('\n').slice(0, MOST_CHARS) || 'Nothing is noted yet.';
+  } catch (error) {
+    return `The notes cannot be read: ${messageOf(error)}`;
+  }
 }
