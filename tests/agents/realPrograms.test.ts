@@ -287,8 +287,9 @@ describe.each(PROGRAMS)('$providerId', (program) => {
         : tool(called, { row: 2 });
     const asked: string[] = [];
     const ask = async ({ detail }: { detail: string }) => asked.push(detail) < 0;
-    const { end, requests } = await answerWith([call, done], { may, ask, tools: [look] });
+    const { end, steps, requests } = await answerWith([call, done], { may, ask, tools: [look] });
     expect({ end, rows, asked }).toEqual({ end: { success: true }, rows: [2], asked: [] });
+    expect(steps.join('\n')).toContain('They climb.');
     const told = requests.map(({ body }) => seen(body)).join('\n');
     expect(told).toContain('They climb.');
     if (takesPictures) expect(told).toContain(picture.base64);

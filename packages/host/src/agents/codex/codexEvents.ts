@@ -18,6 +18,12 @@ export function changedPaths(item: Message): string[] {
   return listOf(item.changes).map(({ path }) => String(path));
 }
 
+/** The answer of a tool server, without its pictures. */
+const textsIn = (content: unknown) =>
+  listOf(content)
+    .flatMap(({ text }) => (typeof text === 'string' ? [text] : []))
+    .join('\n');
+
 /** Translates what Codex tells in one turn. Sub-agents have conversations of their own on the same connection. */
 export function createCodexEvents(folder: string) {
   const reply = createReplyText();
@@ -87,7 +93,7 @@ export function createCodexEvents(folder: string) {
   }
 
   function completed(item: Message, isDelegated: boolean): AgentEvent[] {
-    const { status, error, aggregatedOutput, agentThreadId } = item;
+    const { status, error, aggregatedOutput, result: answer, agentThreadId } = item;
     if (item.type === 'agentMessage' && !isDelegated) reply.complete();
     if (item.type === 'subAgentActivity' && item.kind !== 'started') {
       const callId = delegations.get(agentThreadId);
@@ -95,7 +101,10 @@ export function createCodexEvents(folder: string) {
     }
     open.delete(item.id);
     const isError = status === 'failed' || status === 'declined';
-    const told = status === 'declined' ? 'Refused.' : (aggregatedOutput ?? recordOf(error).message);
+    const told =
+      status === 'declined'
+        ? 'Refused.'
+        : (aggregatedOutput ?? recordOf(error).message ?? textsIn(recordOf(answer).content));
     const result = typeof told === 'string' ? told : undefined;
     return stepsOf(item).map(({ callId }) => ({
       kind: 'activity',
