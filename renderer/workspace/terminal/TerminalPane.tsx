@@ -13,7 +13,7 @@ import { claimFocus } from './focusClaim';
 import { inTurn } from './inTurn';
 import { isFindKey, paneKey } from './terminalKeys';
 import { copyText, showTerminalMenu } from './terminalMenu';
-import { pasteText } from './terminalPaste';
+import { pasteSpoken } from './terminalPaste';
 import { findingThemeFor, terminalThemeFor } from './terminalTheme';
 import './TerminalPane.css';
 
@@ -115,7 +115,7 @@ export default function TerminalPane({
 
   const dictation = useDictation((text) => {
     if (!session) return;
-    pasteText(session.term, text);
+    pasteSpoken(session.term, text);
     session.term.focus();
   });
   const isChosen = active && focused;

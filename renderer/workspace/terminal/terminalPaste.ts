@@ -16,3 +16,12 @@ export function pasteContext(term: Terminal, text: string): void {
   }
   pasteText(term, text);
 }
+
+/** Pastes dictated words. They do not stick to a word that stands before the cursor. */
+export function pasteSpoken(term: Terminal, words: string): void {
+  const { baseY, cursorX, cursorY } = term.buffer.active;
+  const line = term.buffer.active.getLine(baseY + cursorY);
+  const before = line?.getCell(cursorX - 1)?.getChars() ?? '';
+  const isNextWord = /[\p{L}\p{N}]/u.test(before) && /^[\p{L}\p{N}"'-]/u.test(words);
+  pasteText(term, isNextWord ? ` ${words}` : words);
+}
