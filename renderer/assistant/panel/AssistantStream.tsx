@@ -81,8 +81,15 @@ export function AssistantStream({
   const isEmpty = entries.length === 0 && !isAnswering;
   return (
     <div className="assistant-stream">
-      <div className="assistant-scroll" ref={area}>
-        <div className="assistant-entries" ref={content} role="log" aria-label="Conversation">
+      <div
+        className="assistant-scroll"
+        ref={area}
+        role="log"
+        aria-label="Conversation"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+        tabIndex={0}
+      >
+        <div className="assistant-entries" ref={content}>
           {isEmpty && <Introduction onAsk={onAsk} />}
           {[
             ...entries.map(entryOf),
