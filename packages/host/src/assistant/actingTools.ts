@@ -112,7 +112,7 @@ export function actingTools(
       required: ['command'],
       proposes: (input) => ({
         ...{ summary: 'Run a command', task: text(input, 'command'), cwd: project(input) },
-        action: { tool: 'run_command', title: optional(input.title)?.slice(0, 60) },
+        action: { tool: 'run_command', title: optional(input.title)?.trim().slice(0, 60) },
       }),
       run: byWindow,
     },
@@ -129,7 +129,7 @@ export function actingTools(
       required: ['task'],
       proposes: (input) => {
         const cli = oneOf(input.agent ?? 'claude', AGENTS, 'agent');
-        const title = optional(input.title)?.slice(0, 60);
+        const title = optional(input.title)?.trim().slice(0, 60);
         const summary = `Start ${cli}`;
         const checks = checksIn(input.checks);
         const action = { tool: 'start_agent', cli, title, checks } as const;

@@ -3,6 +3,7 @@ import { loadSettings, updateGlobalState, updateSettings } from '@brenvik/state'
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import type { DesktopServices } from '../desktopServices';
+import { recordFeedEvent } from '../recordFeedEvent';
 import { startTerminals } from '../terminal/startTerminals';
 import { startAssistantHost } from '../test/assistantHost';
 
@@ -191,4 +192,17 @@ test('a task is typed as the user has read it', async () => {
   const host = await startWith(call('run_command', { command: 'rm pro\t\u202e\u0003' }));
   await host.begin();
   expect((await host.proposed()).task).toBe('rm pro \\u{202e}\u2403');
+});
+
+test('the offer to undo goes with its terminal', async () => {
+  const host = await startWith(call('run_command', { command: 'npm test' }));
+  updateSettings((stored) => ({ ...stored, assistantAutoApprove: true }), host.stateDir);
+  await host.begin();
+  await expect.poll(() => host.sent(IPC.assistant.performAction).length).toBe(1);
+  const [{ args = [] } = {}] = host.sent(IPC.assistant.performAction);
+  const { id } = args[0] as AssistantAction;
+  host.report('window:2', IPC.assistant.actionStarted, id, 'shell');
+  expect((await host.ended()).undoable).toMatchObject([{ id, auto: true }]);
+  recordFeedEvent(host, { kind: 'terminal-exited', terminalId: 'shell', exitCode: 0 });
+  expect((await host.invoke('assistant:chatState')).undoable).toEqual([]);
 });

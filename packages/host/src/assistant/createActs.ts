@@ -278,6 +278,13 @@ export function createActs(core: HostCore, parts: ActsParts) {
 
   const stop: Stop = stopAll([
     () => [...timers.values()].forEach(clearTimeout),
+    // In a terminal that has ended, nothing can be stopped any more.
+    events.subscribe(({ channel, args: [event] }) => {
+      if (channel !== IPC.assistant.feedEvent || offers.size === 0) return;
+      const { kind, terminalId } = event as { kind: string; terminalId?: string };
+      if (kind !== 'terminal-exited') return;
+      for (const offer of offers.values()) if (offer.terminalId === terminalId) withdraw(offer.id);
+    }),
     () => {
       for (const settle of waiting.values()) settle(UNDECIDED);
     },
