@@ -33,9 +33,10 @@ export async function readPart(
   limits: ReadingLimits,
 ) {
   const readText = () => clean(textOf(document.body));
-  const page = document.scrollingElement ?? document.documentElement;
+  // A page that is just being written has no elements at all.
+  const page: Element | null = document.scrollingElement ?? document.documentElement;
   const viewport = Math.max(1, innerHeight);
-  const height = Math.max(viewport, page.scrollHeight);
+  const height = Math.max(viewport, page?.scrollHeight ?? 0);
   const parts = Math.min(
     limits.mostParts,
     Math.max(1, Math.ceil(readText().length / limits.charsPerPart), Math.ceil(height / viewport)),

@@ -55,6 +55,12 @@ test('a page reads as its text, its controls and its console, all between marks'
   expect(answer.text.startsWith('Part 1 of 1 (scrolled to 0px of 600px)\n')).toBe(true);
 });
 
+test('a page without any element reads as empty', async () => {
+  await show('Beds');
+  await tab.page.evaluate(() => void document.open());
+  expect(wordsOf((await readPage(1)).text)).toContain('(nothing rendered in this part)');
+});
+
 test.each([
   ['an empty page', '', 1, 1, '(nothing rendered in this part)'],
   ['one screen with 9000 characters', 'x'.repeat(9000), 2, 3, 'x'.repeat(3000)],
