@@ -37,6 +37,7 @@ interface Following {
 
 const RECORD = 'assistantWork';
 const MOST_WORK = 200;
+const MOST_OVER = 30;
 export const STATES: readonly WorkState[] = [
   ...(['proposed', 'ready', 'running', 'waiting_for_user', 'blocked'] as const),
   ...(['needs_review', 'completed', 'deferred', 'cancelled', 'unknown'] as const),
@@ -68,9 +69,9 @@ export function createWork(core: HostCore, say: (text: string) => void) {
   let work = loadRecord<readonly Work[]>(stateDir, RECORD) ?? [];
 
   function save(next: readonly Work[]): void {
-    // What is over goes first.
-    const old = next.filter(({ state }) => OVER.includes(state)).slice(0, next.length - MOST_WORK);
-    work = next.filter((one) => !old.includes(one)).slice(-MOST_WORK);
+    const over = next.filter(({ state }) => OVER.includes(state));
+    const old = new Set(over.slice(0, Math.max(0, over.length - MOST_OVER)));
+    work = next.filter((one) => !old.has(one)).slice(-MOST_WORK);
     updateRecord<readonly Work[]>(stateDir, RECORD, () => work);
     events.emit(IPC.assistant.workChanged);
   }

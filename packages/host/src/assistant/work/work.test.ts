@@ -90,7 +90,7 @@ test('checks that the user has not seen do not run, and no shell reads those tha
   expect(found).toEqual([false, false, true]);
 });
 
-test('a command that ended before we heard of its start is followed, and the next one there is not', async () => {
+test('a command is judged by its exit code, also when it ended before we heard of its start', async () => {
   const { begin, work, ...host } = startWork();
   const finished = (exitCode: number) =>
     recordFeedEvent(host, {
@@ -99,7 +99,16 @@ test('a command that ended before we heard of its start is followed, and the nex
   finished(2);
   begin({ tool: 'run_command', task: 'npm test' });
   finished(0);
-  expect(await work()).toMatchObject([
+  for (let id = 0; id < 40; id += 1) {
+    begin({ id: `${id}`, tool: 'run_command', task: 'ls', terminalId: `shell ${id}` });
+    recordFeedEvent(host, {
+      ...{ kind: 'command-finished', terminalId: `shell ${id}`, exitCode: 0, durationMs: 900 },
+    });
+  }
+  const all = await work();
+  expect(all).toHaveLength(31);
+  expect(all[0]).toMatchObject({ state: 'completed', evidence: 'It took 1 s.' });
+  expect(all.filter(({ state }) => state !== 'completed')).toMatchObject([
     { title: 'npm test', state: 'blocked', evidence: 'It failed with exit code 2.' },
   ]);
 });

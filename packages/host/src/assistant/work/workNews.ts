@@ -28,11 +28,8 @@ export function terminalNews(event: WorkspaceFeedEvent): WorkNews | undefined {
           : `It failed with exit code ${exitCode}.`;
         return { state: 'blocked', told };
       }
-      return {
-        state: 'needs_review',
-        told: `It ended after ${seconds(durationMs)}.`,
-        isDone: true,
-      };
+      // The exit code of a command is a check by itself. What an agent says of its work is none.
+      return { state: 'completed', told: `It took ${seconds(durationMs)}.`, isDone: true };
     }
     case 'agent-replied':
       return {
