@@ -51,7 +51,8 @@ let asking: AbortController | undefined;
 
 function listen(): void {
   const { assistant } = bridge;
-  assistant?.onVoiceState?.(hearState);
+  // Why a call has ended matters to the window that had it.
+  assistant?.onVoiceState?.((state) => hearState(here || state?.active !== false ? state : OFF));
   assistant?.onVoiceAudioOut?.((speech) => {
     if (!voiceCall.snapshot().muted) here?.player?.enqueue(speech);
   });

@@ -10,6 +10,7 @@ export type SpeechAddress = Pick<typeof SPEECH, 'address' | 'liveModel' | 'sampl
 
 const IDLE: VoiceState = { active: false, phase: 'idle' };
 const ELSEWHERE = 'The assistant is already listening in another window.';
+const LOST = 'The call has ended, because the connection to Brenvik’s service was lost.';
 /** A quarter of a second in base64 is much shorter. */
 const LONGEST_CHUNK = 64 * 1024;
 /** Its settings name no voice, and the model does not tell which one it takes then. */
@@ -85,8 +86,10 @@ export function createVoice(
     messages.listen(IPC.assistant.voiceBargeIn, (clientId) => callOf(clientId)?.bargeIn()),
     messages.listen(IPC.assistant.voiceText, (_, text) => current?.call.write(text)),
     clients.onLeave((clientId) => callOf(clientId)?.end()),
-    // A client that was away may have missed the end of its call.
-    clients.onHear((clientId) => events.emitTo(clientId, IPC.assistant.voiceState, state())),
+    // A client that was away has missed the end of its call. Others ignore the reason.
+    clients.onHear((clientId) =>
+      events.emitTo(clientId, IPC.assistant.voiceState, current ? state() : refuse(LOST)),
+    ),
   ]);
 
   return {
