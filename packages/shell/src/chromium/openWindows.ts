@@ -111,7 +111,9 @@ export class OpenWindows {
     const { x11 } = this.browser ?? {};
     const sibling = this.all.find(({ systemId }) => systemId)?.systemId;
     if (!x11 || !sibling) throw new NotPossible('This desktop shows no small round windows.');
-    const { taken, stop } = x11.takeNext(sibling);
+    const { width, height } = options.maximum ?? options.size;
+    const middle = [Math.round(width / 2), Math.round(height / 2)] as const;
+    const { taken, stop } = x11.takeNext(sibling, middle);
     try {
       const window = await this.#openNext(options);
       window.on('closed', stop);

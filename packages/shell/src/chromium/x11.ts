@@ -32,6 +32,8 @@ interface Client {
   ): void;
   ChangeWindowAttributes(window: number, attributes: Readonly<Record<string, number>>): void;
   RaiseWindow(window: number): void;
+  MapWindow(window: number): void;
+  UnmapWindow(window: number): void;
   MoveWindow(window: number, x: number, y: number): void;
   require(extension: string, done: Done): void;
   readonly display: { readonly resource_mask: number };
@@ -122,10 +124,13 @@ export class X11 {
 
   /**
    * Takes the next window of a program from the window manager, before it is shown. It then never gets the focus, is in
-   * no list of windows, and stays in front on every workspace. Nothing of it is seen until it is cut. `sibling` is another
-   * window of the program.
+   * no list of windows, and stays in front on every workspace. Until it is cut, only the pixel at `middle` is seen: the
+   * browser draws no page that is wholly hidden. `sibling` is another window of the program.
    */
-  takeNext(sibling: number): { readonly taken: Promise<number>; readonly stop: Off } {
+  takeNext(
+    sibling: number,
+    middle: readonly [x: number, y: number],
+  ): { readonly taken: Promise<number>; readonly stop: Off } {
     const client = this.#client;
     let taken = 0;
     let raising: NodeJS.Timeout | undefined;
@@ -141,8 +146,12 @@ export class X11 {
         taken = wid;
         // Without a background, parts that come into view keep their colours until the page has drawn them.
         client.ChangeWindowAttributes(wid, { overrideRedirect: 1, backgroundPixmap: 0 });
-        this.#shapeTo(wid, []);
+        this.#shapeTo(wid, [[...middle, 1, 1]]);
         tell(wid);
+      } else if (taken && wid === taken && name === 'ReparentNotify') {
+        // The window manager was quicker. It gives the window back when that is no longer shown.
+        if (parent === this.#root) client.MapWindow(wid);
+        else client.UnmapWindow(wid);
       } else if (taken && wid !== taken && (name === 'MapNotify' || name === 'ConfigureNotify')) {
         // Another window may have come to the front.
         raising ??= setTimeout(() => {

@@ -245,16 +245,18 @@ export function framePage(options: FrameOptions, tools: FrameTools): void {
       const changes = new page.MutationObserver(reportOutline);
       const attributes = { subtree: true, attributeFilter: ['data-outline'] };
       page.addEventListener('DOMContentLoaded', () => changes.observe(page.document, attributes));
+      addEventListener('resize', reportOutline);
     }
   }
 
   /** The circle in the middle of the page, in pixels from the corner of the window. Its radius is `data-outline`. */
   function reportOutline(): void {
     const round = frame.contentDocument?.querySelector<HTMLElement>('[data-outline]');
+    if (!round) return;
     const border = (outerWidth - innerWidth) / 2;
     const x = border + frame.offsetLeft + frame.offsetWidth / 2;
     const y = border + frame.offsetTop + frame.offsetHeight / 2;
-    const circle = [x, y, Number(round?.dataset.outline)];
+    const circle = [x, y, Number(round.dataset.outline)];
     tell('~outline', ...circle.map((length) => length * devicePixelRatio));
   }
 

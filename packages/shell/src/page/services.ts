@@ -104,12 +104,12 @@ export function pageServices(frame: HTMLIFrameElement): Omit<PageServices, keyof
       }
     },
     async resizePage(width, height) {
-      const left = Math.ceil((innerWidth - width) / 2);
-      const top = Math.ceil((innerHeight - height) / 2);
+      // The window may still get its own size.
+      const middle = (length: number) => `round(up, 50% - ${length / 2}px, 1px)`;
       Object.assign(frame.style, {
         inset: 'auto',
-        left: `${left}px`,
-        top: `${top}px`,
+        left: middle(width),
+        top: middle(height),
         width: `${width}px`,
         height: `${height}px`,
       });
