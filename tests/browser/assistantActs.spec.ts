@@ -52,9 +52,11 @@ async function standBetween({ page, app }: AppWindow) {
   });
   await app.getByText('New shell').first().waitFor();
   await app.evaluate(() => location.reload());
+  const told = () => app.evaluate(() => (globalThis as unknown as Spied).told);
+  // The old page may still be there for a moment.
+  await expect(async () => expect(await told()).toEqual([])).toPass();
   await app.getByText('New shell').first().waitFor();
 
-  const told = () => app.evaluate(() => (globalThis as unknown as Spied).told);
   /** Answers what the page has told the service since. */
   async function ask(event: string, asked: object): Promise<unknown[]> {
     const before = (await told()).length;
