@@ -1,5 +1,5 @@
 import type { AssistantAttachment, VoicePhase } from '@brenvik/shared-types';
-import { type DragEvent, useEffect, useRef, useState } from 'react';
+import { type DragEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { bridge } from '../../app/bridge';
 import { Dot } from '../../app/controls/Dot';
 import { IconButton } from '../../app/controls/IconButton';
@@ -25,6 +25,12 @@ export function AssistantPanel({ projectPath, onClose }: AssistantPanelProps) {
   const [chat] = useState(createAssistantChat);
   useEffect(() => chat.start(), [chat]);
   const activity = useAssistantActivity();
+  const isEmpty = useStorePart(chat.copy, ({ messages }) => messages.length === 0);
+  const forgetTools = useEffectEvent(activity.clear);
+  useEffect(() => {
+    // Another window may have cleared the conversation.
+    if (isEmpty) forgetTools();
+  }, [isEmpty]);
   const [hasEvents, setHasEvents] = useState(false);
   const [attachments, setAttachments] = useState<readonly AssistantAttachment[]>([]);
   const [isDropping, setDropping] = useState(false);
