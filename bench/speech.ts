@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import type { SpeechService } from '@brenvik/local-services/speech/speechService';
 import type { Frame, Page } from 'playwright';
 import { type Home, temporaryHome } from '../tests/support/runningApp';
 import { startVoiceApp } from '../tests/support/speech';
@@ -52,7 +53,22 @@ async function watchPage(app: Frame): Promise<void> {
   });
 }
 
-/** From the released button to the drawn words. The service answers at once. */
+/** What the speech service itself takes for the last clip: the same request without the app. */
+async function ask({ address, requests }: SpeechService): Promise<number> {
+  const { path, headers, body } = requests.at(-1) ?? { path: '', headers: {}, body: {} };
+  const key = String(headers['x-goog-api-key']);
+  const text = JSON.stringify(body);
+  const start = performance.now();
+  const answer = await fetch(`${address}${path}`, {
+    method: 'POST',
+    headers: { 'x-goog-api-key': key, 'Content-Type': 'application/json' },
+    body: text,
+  });
+  await answer.json();
+  return performance.now() - start;
+}
+
+/** From the released button to the drawn words. */
 async function dictate(page: Page, app: Frame): Promise<number> {
   const pane = paneIn(app, 'Terminal 1');
   await pane.getByRole('button', { name: 'Hold to dictate' }).hover();
@@ -73,8 +89,8 @@ async function compare(home: Home): Promise<Measurement[]> {
   const project = join(home.folder, 'garden');
   mkdirSync(project);
   let sentAt = 0;
-  const { page, app, quit } = await startVoiceApp(home, project, {
-    clips: Array(ROUNDS + 1).fill('water the beans'),
+  const { page, app, speech, quit } = await startVoiceApp(home, project, {
+    clips: Array(2 * ROUNDS + 1).fill('water the beans'),
     answers: () => {
       sentAt = Date.now();
       return { say: 'Yes.' };
@@ -86,20 +102,21 @@ async function compare(home: Home): Promise<Measurement[]> {
 
   const words: number[] = [];
   await dictate(page, app); // loads what only the first dictation loads
-  for (let round = 0; round < ROUNDS; round += 1) words.push(await dictate(page, app));
+  for (let round = 0; round < ROUNDS; round += 1)
+    words.push((await dictate(page, app)) - (await ask(speech)));
 
   await app.getByRole('button', { name: 'Assistant', exact: true }).click();
   await app.getByRole('button', { name: 'Start talking' }).click();
   await app.getByRole('button', { name: 'End' }).waitFor();
   await page.waitForTimeout(1000);
-  const speech: number[] = [];
+  const spoken: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
     await app.evaluate(() => {
       noted.heardAt = 0;
       platform.assistant.voiceText('Are the beans watered?');
     });
     await app.waitForFunction(() => noted.heardAt > 0, undefined, { polling: 50 });
-    speech.push((await app.evaluate(() => noted.heardAt)) - sentAt - LEAD_MS);
+    spoken.push((await app.evaluate(() => noted.heardAt)) - sentAt - LEAD_MS);
     await page.waitForTimeout(700);
   }
   await quit();
@@ -111,12 +128,12 @@ async function compare(home: Home): Promise<Measurement[]> {
     detail: `${median(times).toFixed(1)} ms, at the latest ${Math.max(...times).toFixed(1)} ms`,
   });
   return [
-    result('from the released button to the dictated words in a shell', words, WORDS_MS),
-    result('from the speech service to the speaker, without the lead', speech, SPEECH_MS),
+    result('from the released button to the dictated words, without the service', words, WORDS_MS),
+    result('from the speech service to the speaker, without the lead', spoken, SPEECH_MS),
   ];
 }
 
-/** The ways of sound through the running app, with a speech service that answers at once. */
+/** The ways of sound through the running app. */
 export async function measure(): Promise<Measurement[]> {
   const home = await temporaryHome();
   try {
