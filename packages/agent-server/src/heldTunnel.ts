@@ -54,10 +54,10 @@ export function createHeldTunnel(onStatus: (info: TunnelStatusInfo) => void) {
         return tunnel.status;
       }),
     stop: () => inTurn(end),
-    /** Only the owner can come in from now on, and no port is open. */
-    async endSharing(): Promise<void> {
+    /** Only the owner can come in from now on, and sees only these ports. */
+    async endSharing(ports: unknown): Promise<void> {
       await held?.setVisibility('private');
-      await held?.setPortAccess(undefined);
+      await held?.setPortAccess(ports);
     },
     status: () => held?.status ?? NONE,
     setVisibility: async (visibility: unknown) => heldOne().setVisibility(visibility),

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { fieldsOf } from '@brenvik/shared-types';
+import { loadRecord } from '@brenvik/state';
 import { createBackgroundHost } from './backgroundHost';
 import { createCleanup } from './cleanup';
 import { type ControlConnection, type ControlTable, createControlChannel } from './controlChannel';
@@ -19,6 +20,8 @@ export interface ServiceOptions {
 }
 
 const APP_GONE_MS = 30_000;
+/** What the owner has opened for a computer without an app. */
+const PREVIEW_PORTS = 'previewPorts';
 
 const text = (value: unknown, name: string): string => {
   if (typeof value !== 'string' || !value) throw new Error(`${name} must be a text.`);
@@ -74,7 +77,7 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
   // Nobody is left who could end what is shared. An app that comes back shares it again.
   const unwatched = setInterval(() => {
     const isAlone = Date.now() - control.seenAt() > APP_GONE_MS;
-    if (isAlone && !hasEndedSharing) void tunnel.endSharing();
+    if (isAlone && !hasEndedSharing) void tunnel.endSharing(loadRecord(stateDir, PREVIEW_PORTS));
     hasEndedSharing = isAlone;
   }, APP_GONE_MS / 2);
   let hasEndedSharing = false;

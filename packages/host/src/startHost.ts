@@ -14,6 +14,7 @@ import type { HostCore, StartService } from './hostCore';
 import { startHq } from './hq/startHq';
 import { startLanguageServers } from './lsp/startLanguageServers';
 import { startMemory } from './memory/startMemory';
+import { startMoving } from './moving/startMoving';
 import { startPlugins } from './plugins/startPlugins';
 import { startProjects } from './projects/startProjects';
 import { startWorkspaces } from './projects/startWorkspaces';
@@ -52,6 +53,7 @@ const SERVICES: readonly StartService[] = [
   startTexts,
   startInlineEdits,
   startMemory,
+  startMoving,
   startPlugins,
   (core) => startChatTurns(core),
   startChatFiles,

@@ -1,21 +1,9 @@
-import { existsSync, mkdirSync } from 'node:fs';
-import { homedir } from 'node:os';
-import { join } from 'node:path';
 import { IPC, repoNameFromUrl, type Stop, stopAll } from '@brenvik/shared-types';
 import { listProjects, projectPath, resolveProject } from '@brenvik/state';
 import { cloneRepository } from '../git/cloneRepository';
 import { withCredentials } from '../git/withCredentials';
 import type { HostCore } from '../hostCore';
-
-/** A new folder for a clone that a client without access to folders asks for. */
-function freeFolder(url: string): string {
-  const parent = join(homedir(), 'Projects');
-  mkdirSync(parent, { recursive: true });
-  const name = repoNameFromUrl(url);
-  let folder = join(parent, name);
-  for (let count = 2; existsSync(folder); count += 1) folder = join(parent, `${name}-${count}`);
-  return folder;
-}
+import { freeFolder } from './freeFolder';
 
 /** Finds projects by id, for clients without access to paths, and for lists that stay right when a folder moves. */
 export function startProjects({ router, stateDir }: HostCore): Stop {
@@ -27,7 +15,12 @@ export function startProjects({ router, stateDir }: HostCore): Stop {
     router.register(IPC.projects.pathFor, (_, id) => projectPath(stateDir, id)),
     router.register(IPC.projects.clone, async (_, { url }) => {
       const answer = await withCredentials(stateDir, (access) =>
-        cloneRepository(url, freeFolder(url), {}, { signal: running.signal, ...access }),
+        cloneRepository(
+          url,
+          freeFolder(repoNameFromUrl(url)),
+          {},
+          { signal: running.signal, ...access },
+        ),
       );
       if (!answer.success) return answer;
       return { ...answer, projectId: resolveProject(stateDir, answer.path) };
