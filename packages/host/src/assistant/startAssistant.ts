@@ -23,7 +23,7 @@ import { settingTool } from './settingTool';
 import { startTellingNews } from './tellNews';
 import { openTerminalNames } from './terminalNames';
 import { createVoice } from './voice/createVoice';
-import { followNews } from './voice/newsInCall';
+import { followNews } from './voice/followNews';
 import { createWork } from './work/createWork';
 import { workTools } from './work/workTools';
 import { openWorkspaceFeed } from './workspaceFeed';

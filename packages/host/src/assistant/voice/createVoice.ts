@@ -2,9 +2,9 @@ import { IPC, type Stop, stopAll, type VoiceState } from '@brenvik/shared-types'
 import { loadSecrets, loadSettings, SPEECH } from '@brenvik/state';
 import type { HostCore } from '../../hostCore';
 import type { Conversation } from '../conversation';
-import { voiceSamples } from './previewVoice';
 import { NO_KEY } from './speechFaults';
 import { VoiceCall } from './voiceCall';
+import { voiceSamples } from './voiceSamples';
 
 export type SpeechAddress = Pick<typeof SPEECH, 'address' | 'liveModel' | 'sampleModel'>;
 

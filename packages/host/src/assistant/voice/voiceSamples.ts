@@ -5,7 +5,7 @@ import { NO_KEY, whyRefused, whyUnreachable } from './speechFaults';
 const TEXT = 'Hello, this is how I sound.';
 const TIMEOUT_MS = 60_000;
 
-export type VoiceSample = Result<{ readonly audio: string }>;
+type VoiceSample = Result<{ readonly audio: string }>;
 
 /** Speaks a sample of each voice. Every new one costs the user money, so they are kept in memory. */
 export function voiceSamples(address: string, model: string) {
@@ -50,7 +50,7 @@ function soundIn(body: unknown): string | undefined {
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** Some models answer a whole WAV file. Its head would be heard as a click. */
-export function bareSamples(sound: Buffer): Buffer {
+function bareSamples(sound: Buffer): Buffer {
   if (sound.toString('latin1', 0, 4) !== 'RIFF') return sound;
   for (let at = 12; at + 8 <= sound.length; ) {
     const size = sound.readUInt32LE(at + 4);
