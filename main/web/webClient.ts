@@ -114,7 +114,7 @@ function goTo(computer: Target): void {
     target: computer,
     ...{ session: deviceId(), deviceName: deviceName(), version: __VERSION__ },
     passFor: (key) => account.passFor(computer.hostId, key),
-    onEvent: emit,
+    onEvent: (channel, args) => emit(channel, ...args),
     onState(state) {
       show({ state, computer });
       // The owner has disconnected this browser. It comes back as a new device, after a sign-in.
