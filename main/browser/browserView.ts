@@ -51,6 +51,8 @@ interface Report {
 
 let view: View | undefined;
 let opening: Promise<View | undefined> | undefined;
+/** A fence was raised in this run. */
+let isGuarded = false;
 const reports = new WeakMap<ShellWindow, Report>();
 
 const done = (text: string): BrowserReply => ({ ok: true, text });
@@ -110,6 +112,7 @@ const mayUse = (permission: string, address: string) =>
 async function createView(window: ShellWindow): Promise<View | undefined> {
   const site = await currentShell().openSite?.(window, { storage: STORAGE, mayLoad, mayUse });
   if (!site) return undefined;
+  if (isGuarded) await site.guard();
   const created: View = { window, site };
   view = created;
   clearLogs();
@@ -184,6 +187,12 @@ async function releaseView(): Promise<void> {
   const site = view?.site;
   forget();
   await site?.close();
+}
+
+/** Called before a fence is raised, which only then can stop the page where its requests leave. */
+export async function guardView(): Promise<void> {
+  isGuarded = true;
+  await currentSite()?.guard();
 }
 
 export function setPreviewBounds(window: ShellWindow, report: Report): void {

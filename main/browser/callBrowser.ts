@@ -1,5 +1,5 @@
 import { clickText, typeInto } from './actOnPage';
-import { closePage, control, openPage, previewStatus, settle } from './browserView';
+import { closePage, control, guardView, openPage, previewStatus, settle } from './browserView';
 import { capturePage } from './capturePage';
 import { fence } from './fences';
 import { readNetwork, readPage } from './readPage';
@@ -26,12 +26,14 @@ const calls = new Map<string, (...args: Arguments) => unknown>(
     capturePage: (fenceId) => capturePage(fenceOf(fenceId)),
     clickText: (label, fenceId) => clickText(textOf(label), fenceOf(fenceId)),
     typeInto: (text, into, fenceId) => typeInto(textOf(text), textOf(into), fenceOf(fenceId)),
-    fence: (id, addresses, lapseMs) =>
-      fence(
+    fence: async (id, addresses, lapseMs) => {
+      if (addresses) await guardView();
+      return fence(
         textOf(id),
         Array.isArray(addresses) ? addresses.map(String) : null,
         typeof lapseMs === 'number' ? lapseMs : undefined,
-      ),
+      );
+    },
   } satisfies Record<string, (...args: Arguments) => unknown>),
 );
 

@@ -290,6 +290,8 @@ export interface Site {
   go(steps: number): Promise<void>;
   reload(): Promise<void>;
   stop(): Promise<void>;
+  /** From now on `mayLoad` is asked. The browser then takes longer for every request of the site. */
+  guard(): Promise<void>;
   /** In points of the window. Without bounds it is hidden. */
   place(bounds: Bounds | undefined): Promise<void>;
   /**

@@ -74,6 +74,7 @@ beforeAll(async () => {
   });
   if (!opened) throw new Error('This shell has no sites.');
   site = opened;
+  await site.guard();
 });
 beforeEach(() => {
   requested = [];

@@ -133,7 +133,6 @@ export class ChromiumSite implements Site {
     await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setInterceptFileChooserDialog', { enabled: true }),
-      page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
       this.showAppearance(),
       eachFrame(this.#pipe, page, (frame) => this.#addScripts(frame)),
     ]);
@@ -318,6 +317,10 @@ export class ChromiumSite implements Site {
     this.#ownLoad = withoutHash(this.address);
     // The browser's own command would reload the whole window.
     await this.window.link.serve('reloadSite', this.id);
+  }
+
+  async guard(): Promise<void> {
+    await this.#page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
   }
 
   async stop(): Promise<void> {
