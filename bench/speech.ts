@@ -37,7 +37,7 @@ async function watchPage(app: Frame): Promise<void> {
     );
     const frames = new MessageChannel();
     frames.port1.onmessage = () => {
-      times.shownAt = performance.now();
+      times.shownAt ||= performance.now();
     };
     const { start } = AudioBufferSourceNode.prototype;
     AudioBufferSourceNode.prototype.start = function (when = 0, ...more) {
@@ -78,6 +78,7 @@ async function dictate(page: Page, app: Frame): Promise<number> {
   await app.waitForFunction(() => noted.shownAt > 0, undefined, { polling: 50 });
   const time = await app.evaluate(() => noted.shownAt - noted.releasedAt);
   await page.keyboard.press('Control+u');
+  await pane.getByText('water').first().waitFor({ state: 'detached' });
   await page.waitForTimeout(100);
   await app.evaluate(() => {
     noted.shownAt = 0;
