@@ -113,7 +113,12 @@ export function startClientLinks(
       return;
     }
     link.greeted = hello;
-    const { clientId, kind } = link.caller;
+    const { clientId, kind, guest } = link.caller;
+    // The host asks nothing of a guest, and nobody sees one among the user's devices.
+    if (guest) {
+      clients.attach(clientId, 'guest', []);
+      return;
+    }
     if (kind === 'window') {
       clients.attach(clientId, isDesktop(link) ? kind : hello.client.kind, hello.capabilities);
       return;

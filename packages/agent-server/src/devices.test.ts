@@ -46,7 +46,7 @@ test('while the app runs the host, it answers the devices, and each gets the eve
     app.write({ id: message.id, type: 'response', result: message.args });
   });
   const owner = await WireClient.open(service, '/device?session=phone&name=Phone');
-  const guest = await WireClient.open(service, '/guest?session=other');
+  const guest = await WireClient.open(service, '/guest?session=phone');
   expect(await owner.ask('fs:readFile', '/a')).toEqual({
     id: 'w1',
     type: 'response',
@@ -59,17 +59,20 @@ test('while the app runs the host, it answers the devices, and each gets the eve
   for (const channel of ['settings:changed', 'auth:stateChanged', 'place:changed']) {
     app.write({ type: 'event', channel, args: [], ts: 1 });
   }
-  await guest.until(() => guest.events.length > 0);
   await owner.until(() => owner.events.length > 1);
   expect(owner.events.map(({ channel }) => channel)).toEqual(['settings:changed', 'place:changed']);
-  expect(guest.events.map(({ channel }) => channel)).toEqual(['place:changed']);
+  await guest.ask('place:get');
+  expect(guest.events).toEqual([]);
   app.close();
   await once(owner.socket, 'close');
 });
 
-test('a device that the owner disconnects cannot come back under its id', async () => {
+test('a device that the owner disconnects comes back neither under its id nor with its sign-in', async () => {
   (await WireClient.window(service)).close();
-  const device = await WireClient.open(service, '/device?session=tab%2Flet&name=Tablet');
+  const device = await WireClient.open(
+    service,
+    '/device?session=tab%2Flet&name=Tablet&signIn=first',
+  );
   expect((await route('GET', '/remote/status')).body).toMatchObject({
     connectedClients: 1,
     sessions: [{ id: 'tab/let', name: 'Tablet', isGuest: false }],
@@ -77,5 +80,6 @@ test('a device that the owner disconnects cannot come back under its id', async 
   const closed = once(device.socket, 'close');
   expect((await route('DELETE', '/api/sessions/tab%2Flet')).status).toBe(200);
   expect((await closed)[0]).toBe(4410);
-  expect(await refusal('/device?session=tab%2Flet')).toBe(410);
+  expect(await refusal('/device?session=tab%2Flet&signIn=second')).toBe(410);
+  expect(await refusal('/device?session=other&signIn=first')).toBe(410);
 });

@@ -53,12 +53,17 @@ export function createHeldTunnel(onStatus: (info: TunnelStatusInfo) => void) {
         });
         return tunnel.status;
       }),
-    stop: () => inTurn(end),
+    /** A start that is under way ends, too: the gateway may take long to answer it, or never answer. */
+    async stop(): Promise<void> {
+      await held?.stop();
+      await inTurn(end);
+    },
     /** Only the owner can come in from now on, and sees only these ports. */
     async endSharing(ports: unknown): Promise<void> {
       await held?.setVisibility('private');
       await held?.setPortAccess(ports);
     },
+    endSignIn: (signIn: string): void => held?.endSignIn(signIn),
     status: () => held?.status ?? NONE,
     setVisibility: async (visibility: unknown) => heldOne().setVisibility(visibility),
     setPortAccess: async (policy: unknown) => heldOne().setPortAccess(policy),

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { remoteContext } from '@brenvik/host-core';
 import { loadRecord, updateRecord } from '@brenvik/state';
 import type { WebSocket } from 'ws';
@@ -12,9 +13,11 @@ interface Session {
   readonly isGuest: boolean;
   readonly connectedAt: number;
   readonly socket: WebSocket;
+  /** The sign-in of the device, as the account service names it. */
+  readonly signIn: string;
 }
 
-/** The stored record with the devices that the owner has disconnected, and when. */
+/** The stored record with the devices that the owner has disconnected, and their sign-ins, and when. */
 const ENDED = 'endedDevices';
 type Ended = Readonly<Record<string, number>>;
 const MOST_ENDED = 500;
@@ -26,15 +29,20 @@ const IS_OVER = 4410;
 export function createPairedClients(
   stateDir: string,
   host: Pick<ReturnType<typeof createBackgroundHost>, 'serve' | 'isRunning'>,
+  /** A device chooses its id itself, so its sign-in has to end, too. */
+  endSignIn: (signIn: string) => void,
 ) {
   const sessions = new Set<Session>();
   const provider = createProvider();
 
   function serve(socket: WebSocket, query: URLSearchParams, isGuest: boolean): void {
-    const caller = remoteContext(query.get('session'), isGuest);
+    // A guest who takes the id of the owner's phone must not take its connection.
+    const id = isGuest ? `guest-${randomUUID()}` : query.get('session');
+    const caller = remoteContext(id, isGuest);
     const session: Session = {
-      id: query.get('session') ?? caller.clientId,
+      id: id ?? caller.clientId,
       name: query.get('name') ?? 'A device',
+      signIn: query.get('signIn') ?? '',
       ...{ isGuest, socket, connectedAt: Date.now() },
     };
     sessions.add(session);
@@ -51,10 +59,11 @@ export function createPairedClients(
   const door = (isGuest: boolean): Door => ({
     serve: (socket, query) => serve(socket, query, isGuest),
     isOpen: () => host.isRunning() || provider.isConnected(),
-    refusal: (query) =>
-      Object.hasOwn(loadRecord<Ended>(stateDir, ENDED) ?? {}, query.get('session') ?? '')
-        ? GONE
-        : undefined,
+    refusal(query) {
+      const ended = loadRecord<Ended>(stateDir, ENDED) ?? {};
+      const names = [query.get('session'), query.get('signIn')];
+      return names.some((name) => name && Object.hasOwn(ended, name)) ? GONE : undefined;
+    },
   });
 
   return {
@@ -64,17 +73,20 @@ export function createPairedClients(
     status: (): Answer => ({
       body: {
         connectedClients: sessions.size,
-        sessions: [...sessions].map(({ socket: _socket, ...session }) => session),
+        sessions: [...sessions].map(({ socket: _socket, signIn: _signIn, ...session }) => session),
       },
     }),
-    /** The device cannot come back under this id. */
+    /** The device cannot come back before it has signed in anew. */
     endSession(path: string): Answer {
       const id = decodeURIComponent(path.slice(path.lastIndexOf('/') + 1));
       const ended = [...sessions].filter((session) => session.id === id);
       if (ended.length === 0) return { status: 404, body: { error: 'No such client is paired.' } };
+      const signIns = [...new Set(ended.map(({ signIn }) => signIn))].filter(Boolean);
+      const now = [id, ...signIns].map((name) => [name, Date.now()]);
       updateRecord<Ended>(stateDir, ENDED, (stored) =>
-        Object.fromEntries([...Object.entries(stored ?? {}), [id, Date.now()]].slice(-MOST_ENDED)),
+        Object.fromEntries([...Object.entries(stored ?? {}), ...now].slice(-MOST_ENDED)),
       );
+      signIns.forEach(endSignIn);
       for (const { socket } of ended) socket.close(IS_OVER, 'This device was disconnected');
       return { body: { ok: true } };
     },

@@ -144,12 +144,12 @@ test('the host asks a window for what only the desktop can do, and does without 
   expect(companion.events.map(({ channel }) => channel)).not.toContain('desktopHost:service');
 });
 
-test('a paired device can use the channels for its owner, and a guest only those for looking', async () => {
+test('a paired device can use the channels for its owner, and a guest neither asks nor hears anything', async () => {
   const { home, service } = await ownService();
   const window = await WireClient.window(service);
   const claimed = ['ui', 'desktop'];
   const device = await WireClient.greeted(service, '/device?session=phone', claimed);
-  const guest = await WireClient.greeted(service, '/guest?session=friend', claimed);
+  const guest = await WireClient.greeted(service, '/guest?session=phone', claimed);
   const asked: [channel: string, ...args: unknown[]][] = [
     ['place:get'],
     ['state:load'],
@@ -165,24 +165,21 @@ test('a paired device can use the channels for its owner, and a guest only those
 
   expect(await allowed(window)).toEqual(asked.map(([channel]) => channel));
   expect(await allowed(device)).toEqual(['place:get', 'state:load', 'state:save', 'fs:createFile']);
-  expect(await allowed(guest)).toEqual(['place:get']);
+  expect(await allowed(guest)).toEqual([]);
 
   await window.ask('terminal:create', 'tab', home, 80, 24);
   for (const client of [device, guest]) await client.ask('terminal:create', 'tab', home);
   await run(window, 'tab', 'echo $((6*7))', '42');
   await window.ask('settings:updatePreferences', { zoomLevel: 1 });
   await window.ask('place:set', { openProjectPaths: [], activeProjectPath: null, by: 'desktop' });
-  for (const client of [device, guest]) {
-    await client.until(() => client.events.some(({ channel }) => channel === 'place:changed'));
-  }
+  await device.until(() => device.events.some(({ channel }) => channel === 'place:changed'));
+  // Events come before the answer to a later request.
+  await guest.ask('place:get');
   const heard = (client: WireClient) => [
     client.printed('tab').includes('42'),
     client.events.some(({ channel }) => channel === 'settings:changed'),
   ];
-  expect([heard(device), heard(guest)]).toEqual([
-    [true, true],
-    [false, false],
-  ]);
+  expect([heard(device), heard(guest), guest.events]).toEqual([[true, true], [false, false], []]);
   // A device that claims to have a trash is not asked for it.
   window.close();
   await device.until(() => device.events.some(({ channel }) => channel === 'clients:changed'));

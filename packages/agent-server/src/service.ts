@@ -36,7 +36,7 @@ export async function startService({ stateDir, version, firstPort, onShutdown }:
   if (!unlock) return undefined;
   const token = randomBytes(32).toString('base64url');
   const host = createBackgroundHost(stateDir);
-  const paired = createPairedClients(stateDir, host);
+  const paired = createPairedClients(stateDir, host, (signIn) => tunnel.endSignIn(signIn));
   const tunnel = createHeldTunnel((info) => control.emit('tunnel.status', info));
   const watchers = createProjectWatchers((projectPath, changedPath) =>
     control.emit('watcher.changed', { projectPath, changedPath }),

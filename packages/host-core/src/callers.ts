@@ -1,4 +1,4 @@
-import { isOwnerOnly, isRemoteSafe } from '@brenvik/shared-types';
+import { isRemoteSafe } from '@brenvik/shared-types';
 
 /** Who sends a request. This is decided once, when the connection is accepted. */
 export interface RequestContext {
@@ -27,9 +27,7 @@ export function remoteContext(session: unknown, guest: unknown): RequestContext 
 /** Why this caller may neither use the channel nor receive its events. Undefined when it may. */
 export function refusalOf({ kind, guest }: RequestContext, channel: string): string | undefined {
   if (kind === 'window') return undefined;
-  if (!isRemoteSafe(channel)) return `"${channel}" is not available for remote access.`;
-  if (guest && isOwnerOnly(channel)) {
-    return `"${channel}" is not available for remote access by guests.`;
-  }
-  return undefined;
+  // What is shared with guests are pages of programs, and those do not come through the host.
+  if (guest) return `"${channel}" is not available for remote access by guests.`;
+  return isRemoteSafe(channel) ? undefined : `"${channel}" is not available for remote access.`;
 }

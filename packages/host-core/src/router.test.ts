@@ -27,7 +27,8 @@ test('a caller can use only the channels for its kind', async () => {
   await expect(router.invoke(owner, 'secrets:load', [])).rejects.toThrow(HostRefusal);
   await expect(router.invoke(owner, 'terminal:write', ['t', 'ls'])).resolves.toBe(true);
   await expect(router.invoke(guest, 'terminal:write', ['t', 'ls'])).rejects.toThrow(HostRefusal);
-  await expect(router.invoke(guest, 'place:get', [])).resolves.toBeNull();
+  await expect(router.invoke(owner, 'place:get', [])).resolves.toBeNull();
+  await expect(router.invoke(guest, 'place:get', [])).rejects.toThrow(HostRefusal);
 });
 
 test('wrong types and unknown channels are refused before the handler runs', async () => {

@@ -26,11 +26,14 @@ interface SealedMessages {
   readonly onBroken: () => void;
   readonly deflate?: (plain: Uint8Array) => Uint8Array;
   readonly inflate?: (deflated: Bytes) => Promise<Uint8Array>;
+  /** The longest text that is taken. */
+  readonly mostBytes?: number;
 }
 
 /** Texts, and marks for how far they have been read, over a sealed connection. */
 export function createSealedMessages(options: SealedMessages) {
   const { sealing, send, onText, onPing, onPong, onBroken, deflate, inflate } = options;
+  const { mostBytes = MOST_BYTES } = options;
   const encoder = new TextEncoder();
   let parts: Uint8Array[] = [];
   let size = 0;
@@ -75,7 +78,7 @@ export function createSealedMessages(options: SealedMessages) {
     }
     if (kind > PART) throw new Error('An unknown kind of record.');
     size += plain.length;
-    if (size > MOST_BYTES) throw new Error('The message is too long.');
+    if (size > mostBytes) throw new Error('The message is too long.');
     parts.push(plain);
     if (kind === PART) return;
     const decoder = new TextDecoder();

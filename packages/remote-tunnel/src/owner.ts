@@ -30,10 +30,19 @@ export function ownerAt(
       // An older service has no place for it. Then no device can prove that it belongs to the owner.
       if (!ok && status !== 404) throw new Error(`The account service answered ${status}.`);
     },
-    /** Each pass opens the door once, and only for the key that it was made for. */
-    async isHis(pass: string, key: string): Promise<boolean> {
+    /**
+     * Each pass opens the door once, and only for the key that it was made for. Answers the sign-in of the device, and
+     * undefined for somebody else's.
+     */
+    async signInOf(pass: string, key: string): Promise<string | undefined> {
       const answer = await ask('POST', '/hosts/self/visitors', { pass });
-      return answer.ok && fieldsOf(await answer.json()).key === key;
+      const visitor = answer.ok ? fieldsOf(await answer.json()) : {};
+      return visitor.key === key ? String(visitor.signIn ?? '') : undefined;
+    },
+    /** For a device that was lost: whoever has it now is signed out. */
+    async endSignIn(signIn: string): Promise<void> {
+      const { ok, status } = await ask('POST', '/hosts/self/visitors/end', { signIn });
+      if (!ok) throw new Error(`The account service answered ${status}.`);
     },
   };
 }

@@ -22,6 +22,7 @@ interface Door {
 const GREETING_MS = 10_000;
 /** While this much waits for the device, nothing more is read for it. */
 const MOST_WAITING = 4 * 1024 * 1024;
+const GUEST_BYTES = 64 * 1024;
 /** The service refuses a device that was disconnected by its owner. */
 const IS_OVER = 410;
 /** These codes tell that a connection ended without one. */
@@ -60,14 +61,19 @@ function readGreeting(text: string): Greeting {
 async function letIn(device: WebSocket, door: Door, text: string): Promise<void> {
   const { key, pass, session, name } = readGreeting(text);
   const { owner, localPort, daemonToken } = door;
-  const isOwners = pass !== undefined && (await owner?.isHis(pass, key)) === true;
+  const signIn = pass === undefined ? undefined : await owner?.signInOf(pass, key);
+  const isOwners = signIn !== undefined;
   if (!isOwners && (pass !== undefined || !door.isPublic())) {
     throw new Error('Only its owner can reach this computer. Sign in again.');
   }
   if (isOwners) door.onOwner();
 
   const { key: ownKey, sealing } = await answerDevice(key, isOwners ? owner?.keys : undefined);
-  const query = new URLSearchParams({ session, name: name.slice(0, 80) });
+  const query = new URLSearchParams({
+    session,
+    name: name.slice(0, 80),
+    ...(signIn && { signIn }),
+  });
   const service = new WebSocket(
     `ws://127.0.0.1:${localPort}/${isOwners ? 'device' : 'guest'}?${query}`,
     {
@@ -97,6 +103,7 @@ async function letIn(device: WebSocket, door: Door, text: string): Promise<void>
     onPing: () => undefined,
     onPong: (mark) => service.readyState === WebSocket.OPEN && service.pong(mark),
     onBroken: () => device.terminate(),
+    ...(!isOwners && { mostBytes: GUEST_BYTES }),
   });
   service.on('message', (data) => messages.sendText(data as Buffer));
   service.on('ping', (mark) => messages.ping(String(mark)));

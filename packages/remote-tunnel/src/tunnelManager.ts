@@ -41,6 +41,8 @@ const LAST_RETRY_MS = 15_000;
 const HANDSHAKE_MS = 10_000;
 /** A line can end without a word, for example while the computer sleeps. */
 const PING_MS = 15_000;
+/** A gateway that asks for more connections at once gets none. */
+const MOST_VISITS = 500;
 
 /** Trying again with the same credential would not help. */
 export class TunnelRefused extends Error {
@@ -86,10 +88,11 @@ export class TunnelManager {
       const keys = await newKeys();
       this.#owner = accountUrl ? ownerAt(accountUrl, authToken, keys) : undefined;
       await this.#owner?.publishKey(await publicText(keys));
-      if (this.#isWanted) await this.#connect();
+      if (!this.#isWanted) throw new Error('Remote access was turned off while it was starting.');
+      await this.#connect();
     } catch (error) {
+      if (this.#isWanted) this.#tell('error', messageOf(error));
       this.#isWanted = false;
-      this.#tell('error', messageOf(error));
       throw error;
     }
   }
@@ -114,6 +117,12 @@ export class TunnelManager {
     this.#terms = { ...this.#terms, portAccess: normalizePortAccess(policy) };
     this.#endVisits(({ port }) => port !== undefined);
     this.#send({ type: 'terms', ...this.#terms });
+  }
+
+  endSignIn(signIn: string): void {
+    this.#owner?.endSignIn(signIn).catch((error) => {
+      console.error(`[tunnel] the device is still signed in to the account: ${messageOf(error)}`);
+    });
   }
 
   #endVisits(isOver: (visit: Visit) => boolean): void {
@@ -151,6 +160,10 @@ export class TunnelManager {
     }, PING_MS);
     return new Promise((resolve, reject) => {
       let problem = new Error('The gateway closed the connection.');
+      const silent = setTimeout(() => {
+        problem = new Error('The gateway does not answer.');
+        socket.terminate();
+      }, 2 * HANDSHAKE_MS);
       socket.on('open', () => {
         const { hostId, hostName, hostKind } = this.#options;
         const computer = { hostId, hostName, hostKind };
@@ -172,6 +185,7 @@ export class TunnelManager {
       socket.on('message', (data) => {
         const message = readMessage(String(data));
         if (message?.type === 'registered') {
+          clearTimeout(silent);
           this.#url = message.url;
           this.#retryMs = FIRST_RETRY_MS;
           this.#tell('running');
@@ -185,6 +199,7 @@ export class TunnelManager {
       });
       socket.on('close', () => {
         clearInterval(beat);
+        clearTimeout(silent);
         reject(problem);
         if (this.#socket === socket) this.#lost(problem);
       });
@@ -212,6 +227,7 @@ export class TunnelManager {
   }
 
   #receive(visit: GatewayMessage & { readonly type: 'visit' }): void {
+    if (this.#visits.size >= MOST_VISITS) return;
     const socket = this.#open(GATEWAY.visit + encodeURIComponent(visit.id));
     const { localPort, daemonToken } = this.#options;
     const port = 'port' in visit ? visit.port : undefined;
@@ -246,8 +262,8 @@ interface Visit {
 function readMessage(text: string): GatewayMessage | undefined {
   try {
     const { type, url, error, id, port } = JSON.parse(text);
-    if (type === 'registered' && typeof url === 'string') return { type, url };
-    if (type === 'refused') return { type, error: String(error) };
+    if (type === 'registered' && /^https?:\/\/[^/?#\s]+\//.test(url)) return { type, url };
+    if (type === 'refused') return { type, error: String(error).slice(0, 300) };
     if (type === 'visit' && typeof id === 'string') {
       return Number.isInteger(port) ? { type, id, port } : { type, id };
     }

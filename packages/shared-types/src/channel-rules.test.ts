@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isOwnerOnly, isRemoteSafe, knownChannels, requestTimeoutMs } from './channel-rules';
+import { isRemoteSafe, knownChannels, requestTimeoutMs } from './channel-rules';
 import { IPC } from './ipc-channels';
 
 test('each channel is in the table once, and older names have not changed', () => {
@@ -20,21 +20,15 @@ test.each([
   ...['plugins:setEnabled', 'daemon:stop', 'desktopHost:configure', 'auth:stateChanged'],
   ...['terminal:explode', 'toString', ''],
 ])('no other device reaches "%s"', (channel) => {
-  expect([isRemoteSafe(channel), isOwnerOnly(channel)]).toEqual([false, true]);
+  expect(isRemoteSafe(channel)).toBe(false);
 });
 
 test.each([
   ...['terminal:write', 'terminal:data:t1', 'fs:readFile', 'git:configSet', 'git:hooksRun'],
   ...['agent:start', 'projectRunner:status', 'providers:connect', 'remote:openProject'],
   ...['projects:clone', 'preview:set', 'agentProfile:export', 'handoff:read', 'settings:changed'],
-])('the owner reaches "%s" from another device, a guest does not', (channel) => {
-  expect([isRemoteSafe(channel), isOwnerOnly(channel)]).toEqual([true, true]);
-});
-
-test('a guest sees where the work stands, and only what other devices reach at all', () => {
-  expect([isRemoteSafe('place:get'), isOwnerOnly('place:get')]).toEqual([true, false]);
-  const open = [...knownChannels].filter((channel) => !isOwnerOnly(channel));
-  expect(open.filter((channel) => !isRemoteSafe(channel))).toEqual([]);
+])('the owner reaches "%s" from another device', (channel) => {
+  expect(isRemoteSafe(channel)).toBe(true);
 });
 
 test('a chat turn and a clone may take longer than a short request', () => {

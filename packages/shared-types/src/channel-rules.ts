@@ -95,23 +95,6 @@ const REMOTE_REQUESTS: readonly Channel[] = [
   'remote:setView',
 ];
 
-/** Guests can see where the work stands. They cannot change anything, nor read files, terminal output or settings. */
-const GUEST_CHANNELS: ReadonlySet<string> = new Set<Channel>([
-  'clients:list',
-  'clients:changed',
-  'clients:setPresence',
-  'place:get',
-  'place:changed',
-  'terminal:list',
-  'git:isRepo',
-  'git:branchAtPath',
-  'git:status',
-  'git:getState',
-  'git:branches',
-  'git:log',
-  'git:stateChanged',
-]);
-
 const remoteChannels: ReadonlySet<string> = (() => {
   const channels = new Set(REMOTE_NAMESPACES.flatMap((namespace) => stringsOf(IPC[namespace])));
   for (const channel of DESKTOP_ONLY) channels.delete(channel);
@@ -128,11 +111,6 @@ function ruleKey(channel: string): string {
 /** Whether clients on other devices may use the channel and receive its events. This must be allowed explicitly. */
 export function isRemoteSafe(channel: string): boolean {
   return remoteChannels.has(ruleKey(channel));
-}
-
-/** Whether the channel is refused to clients of other users. This is so unless it is allowed explicitly. */
-export function isOwnerOnly(channel: string): boolean {
-  return !GUEST_CHANNELS.has(channel);
 }
 
 const SECOND = 1000;

@@ -66,7 +66,10 @@ export function accountRoutes(
 ): Readonly<Record<string, Handler>> {
   const wrongPasswords = createLimit(WRONG_PASSWORDS, WRONG_PASSWORDS_MS);
   const exports = createLimit(EXPORTS_AN_HOUR, HOUR_MS);
-  const handoffs = new Map<string, { readonly userId: string; readonly until: number }>();
+  const handoffs = new Map<
+    string,
+    { readonly userId: string; readonly session: string; readonly until: number }
+  >();
   const passes = createPasses();
   let passwordsUnderWay = 0;
 
@@ -101,8 +104,8 @@ export function accountRoutes(
     return signToken(claims, store.signingKey);
   }
 
-  const signInAnswer = (user: User, isNewUser: boolean) => ({
-    token: issue(user),
+  const signInAnswer = (user: User, isNewUser: boolean, session?: string) => ({
+    token: issue(user, session),
     user: publicUser(user),
     isNewUser,
   });
@@ -243,12 +246,17 @@ export function accountRoutes(
       if (visitor?.userId !== userId || visitor.hostId !== hostId) {
         throw new Refusal(403, 'This pass is not for this computer, or it has run out.');
       }
-      return { key: visitor.key };
+      return { key: visitor.key, signIn: visitor.session };
+    },
+    /** The owner has disconnected a device. The computer knows its session only because it has been there. */
+    'POST /hosts/self/visitors/end': (request) => {
+      store.endSessionAndHandoffs(computerOf(request).userId, text(request.body, 'signIn'));
+      return {};
     },
 
     /** With a computer and a key, the pass lets this one device in there, once. Without, it only names the account. */
     'POST /auth/passes': (request) => {
-      const { user } = signedIn(request);
+      const { user, session } = signedIn(request);
       const { hostId, key } = request.body;
       if (hostId === undefined) return { pass: passes.issue({ userId: user.id }) };
       const visit = {
@@ -256,7 +264,7 @@ export function accountRoutes(
         key: text({ key }, 'key', { max: 200 }),
       };
       return {
-        pass: passes.issue({ userId: user.id, ...visit }),
+        pass: passes.issue({ userId: user.id, session, ...visit }),
         hostKey: store.hostKey(user.id, visit.hostId) ?? null,
       };
     },
@@ -274,10 +282,10 @@ export function accountRoutes(
     },
 
     'POST /auth/handoff': (request) => {
-      const { user } = signedIn(request);
+      const { user, session } = signedIn(request);
       const code = HANDOFF_CODE_PREFIX + randomBytes(32).toString('hex');
       for (const [old, { until }] of handoffs) if (until < Date.now()) handoffs.delete(old);
-      handoffs.set(code, { userId: user.id, until: Date.now() + HANDOFF_MS });
+      handoffs.set(code, { userId: user.id, session, until: Date.now() + HANDOFF_MS });
       return { code };
     },
     /** The web client exchanges the code for a session of its own. Each code works once. */
@@ -286,8 +294,14 @@ export function accountRoutes(
       const handoff = handoffs.get(code);
       handoffs.delete(code);
       const user = handoff && handoff.until > Date.now() && store.userById(handoff.userId);
-      if (!user) throw new Refusal(401, 'This link has been used or has run out.');
-      return signInAnswer(user, false);
+      if (!user || !store.hasSession(handoff.session)) {
+        throw new Refusal(401, 'This link has been used or has run out.');
+      }
+      return signInAnswer(
+        user,
+        false,
+        `${handoff.session}.${randomBytes(9).toString('base64url')}`,
+      );
     },
 
     'POST /telemetry/batch': (request) => report(request, 'usage'),

@@ -126,6 +126,12 @@ export function openAccountStore(folder: string) {
     },
     hasSession: (id: string) => one('SELECT 1 FROM sessions WHERE id = ?', id) !== undefined,
     endSession: (id: string) => run('DELETE FROM sessions WHERE id = ?', id),
+    /** A session that was handed on to another browser begins with the id of the first. */
+    endSessionAndHandoffs: (userId: string, id: string) =>
+      run(
+        'DELETE FROM sessions WHERE user_id = ? AND (id = ? OR substr(id, 1, length(?) + 1) = ?)',
+        ...[userId, id, id, `${id}.`],
+      ),
 
     hosts: (userId: string) =>
       all<Host & { active: number; lastSeenAt: number }>(

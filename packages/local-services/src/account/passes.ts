@@ -3,6 +3,8 @@ import { PASS_PREFIX } from '@brenvik/remote-protocol/credentials';
 
 export interface Holder {
   readonly userId: string;
+  /** The session of the device. */
+  readonly session?: string;
   /** The computer that may be visited, and the key of the device. */
   readonly hostId?: string;
   readonly key?: string;

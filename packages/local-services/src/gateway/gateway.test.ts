@@ -108,7 +108,9 @@ test('the owner reaches the computer through the gateway, and nobody else does',
   link.send('hello');
   link.send(long);
   await vi.waitFor(() => expect(heard).toEqual(['/device hello', `/device ${long}`]));
-  expect(service.asked).toEqual(['/device?session=phone&name=A+phone Bearer secret']);
+  expect(service.asked).toEqual([
+    expect.stringMatching(/^\/device\?session=phone&name=A\+phone&signIn=\S+ Bearer secret$/),
+  ]);
 
   await expect(join(await signUp('eve@example.com'))).rejects.toThrow('not online');
   await expect(join()).rejects.toThrow('not online, or it is not shared with you');
