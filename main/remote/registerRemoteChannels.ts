@@ -3,6 +3,7 @@ import { done, failure, fieldsOf, type RemoteSession } from '@brenvik/shared-typ
 import { daemonManager } from '../daemon/daemonManager';
 import { hostHandle } from '../host';
 import { controlCloudHost, forgetHost, listAccountHosts, openWebApp } from './accountHosts';
+import { serverName } from './addresses';
 import { setKeepAwake } from './keepAwake';
 import { changeTerms, followAccount, remoteState, shutDownRemote, turnOn } from './remoteAccess';
 import { watchSleep } from './wakeNotice';
@@ -52,9 +53,12 @@ export function registerRemoteChannels(shell: Promise<unknown>): void {
     );
   });
   hostHandle('remote:getStatus', async () => {
-    const { isOn, tunnel, visibility } = remoteState();
-    const devices = isOn ? await connectedDevices() : { connectedClients: 0, sessions: [] };
-    return { enabled: isOn, visibility, tunnelUrl: tunnel?.url() ?? null, ...devices };
+    const devices = remoteState().isOn
+      ? await connectedDevices()
+      : { connectedClients: 0, sessions: [] };
+    const { isOn, tunnel, terms, isForPreviews, problem } = remoteState();
+    const status = { enabled: isOn, isForPreviews, problem, server: serverName() };
+    return { ...status, ...terms, tunnelUrl: tunnel?.url() ?? null, ...devices };
   });
   hostHandle('remote:getPairingInfo', () => {
     const url = remoteState().tunnel?.url();

@@ -14,6 +14,7 @@ import { daemonManager } from '../daemon/daemonManager';
 import { hostClient } from '../daemon/hostClient';
 import { STATE_DIR } from '../stateDir';
 import { broadcastToRenderers } from '../windowManager';
+import { gatewayUrl } from './addresses';
 import { forgetHostCredential } from './hostCredential';
 import { holdAwake, releaseAwake } from './keepAwake';
 import { connectProvider, disconnectProvider } from './providerRelay';
@@ -35,17 +36,23 @@ import {
 
 type Started = Result<{ readonly tunnelUrl: string | null }>;
 
+const NO_SERVER = failure(
+  'Remote access needs a server that your phone can reach. “npm run server -- --help” tells how to run one of your own.',
+);
 const WAS_TURNED_OFF = failure('Remote control was turned off while it was starting.');
 const UNREADABLE = 'the session held here cannot be read right now';
 const SWITCH_OFF_WAIT_MS = 15_000;
 /** A gateway that cannot be reached is tried again after this time. */
-const RETRY_MS = 30_000;
+const RETRY_MS = 10_000;
 const PRIVATE: TunnelTerms = { visibility: 'private', portAccess: normalizePortAccess(undefined) };
 
 let isOn = false;
 /** Missing while the gateway cannot be reached. */
 let tunnel: TunnelHandle | undefined;
 let terms = PRIVATE;
+/** It was turned on to share a preview. That is no choice to be reachable later on. */
+let isForPreviews = false;
+let lastStatus: TunnelStatusInfo = { status: 'stopped', url: null, error: null };
 /** Each switch-off raises it. A start that began before one is void. */
 let epoch = 0;
 let startsInFlight = 0;
@@ -64,11 +71,14 @@ const warn = (text: string, error: unknown) => console.error(`[remote] ${text}:`
 export const remoteState = () => ({
   isOn,
   tunnel,
-  visibility: terms.visibility,
+  terms,
+  isForPreviews,
+  problem: isOn ? lastStatus.error : null,
   isIdle: !isOn && !tunnel && !isStartOwed && startsInFlight === 0 && !remoteWanted(),
 });
 
 function reportTunnel(info: TunnelStatusInfo): void {
+  lastStatus = info;
   const { status, url, error } = info;
   const details = `${url ? ` url=${url}` : ''}${error ? ` error=${error}` : ''}`;
   console.info(`[remote] tunnel status: ${status}${details}`);
@@ -102,6 +112,7 @@ async function start(
   const { useTunnel = true, visibility = 'private', portAccess } = options;
   if (useTunnel && !token) return failure('Sign in to Brenvik to enable remote control.');
   if (useTunnel && !account) return failure('Sign in to Brenvik again to enable remote control.');
+  if (useTunnel && !gatewayUrl()) return NO_SERVER;
   if (!(await daemonManager.start()) || !(await daemonManager.isRunning())) {
     return failure('Could not start daemon');
   }
@@ -132,7 +143,8 @@ async function start(
   connectProvider();
   isOn = true;
   holdAwake();
-  if (account) writeIntent({ account });
+  if (!resume) isForPreviews = wanted.portAccess.allowedPorts.length > 0;
+  if (account && !isForPreviews) writeIntent({ account });
   return { success: true, tunnelUrl: tunnel?.url() ?? null };
 }
 
@@ -155,6 +167,8 @@ export async function changeTerms({ visibility, portAccess }: RemoteStartOptions
     await tunnel.setPortAccess(policy);
     terms = { ...terms, portAccess: policy };
   }
+  // The pages show what is shared.
+  broadcastToRenderers('remote:tunnelStatus', lastStatus);
 }
 
 /** Also for a tunnel that the background service has kept from an earlier run. */
@@ -168,6 +182,7 @@ export async function shutDownRemote(reason: string, keepsChoice = false): Promi
   const held = tunnel;
   tunnel = undefined;
   isOn = false;
+  isForPreviews = false;
   terms = PRIVATE;
   if (held?.inProcess) await held.stop().catch(() => undefined);
   await stopServiceTunnel();
@@ -226,7 +241,11 @@ async function restore(): Promise<void> {
 
 /** The service holds no tunnel, as after its own restart. */
 async function startKept(): Promise<void> {
-  if (!remoteWanted()) return;
+  if (!remoteWanted()) {
+    // The service has also ended the programs whose pages were shared.
+    if (isOn && isForPreviews) await shutDownRemote('the background service was restarted');
+    return;
+  }
   if (isOn && tunnel && !tunnel.inProcess) {
     tunnel = undefined;
     isOn = false;

@@ -61,15 +61,9 @@ export async function startTunnel(
   terms: TunnelTerms,
   told: (info: TunnelStatusInfo) => void,
 ): Promise<TunnelHandle> {
-  const gateway = gatewayUrl();
-  if (!gateway) {
-    throw new Error(
-      'Remote access needs a server that your phone can reach. “npm run server -- --help” tells how to run one of your own.',
-    );
-  }
   const orderFor = async (authToken: string): Promise<TunnelOrder> => ({
     ...{ ...terms, authToken, hostId: identity.id, hostName: identity.name },
-    ...{ gatewayUrl: gateway, accountUrl: await apiUrl() },
+    ...{ gatewayUrl: gatewayUrl(), accountUrl: await apiUrl() },
   });
   const credential = await hostCredential(identity, sessionToken);
   if (hostClient.isConnected()) {

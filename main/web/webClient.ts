@@ -1,5 +1,6 @@
 import { messageOf } from '@brenvik/shared-types';
 import { createBridge } from '../bridge/createBridge';
+import { previewEntrance } from './previewVisit';
 import { createWebAccount } from './webAccount';
 import { type LinkState, startWebLink, type Target, type WebLink } from './webLink';
 import { createWebShell } from './webShell';
@@ -94,6 +95,10 @@ function show(next: WebConnection): void {
 async function choose(): Promise<void> {
   if (link) return;
   try {
+    const preview = fragment.get('preview');
+    fragment.delete('preview');
+    const entrance = preview && (await previewEntrance(preview, location.origin, account));
+    if (entrance) return location.replace(entrance);
     const computers = await account.computers();
     const wanted = fragment.get('hostId') ?? localStorage.getItem(LAST);
     const code = fragment.get('join');

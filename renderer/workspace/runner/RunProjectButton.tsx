@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useCommandHandlers } from '../../app/commandBus';
 import { Button } from '../../app/controls/Button';
 import { Chip } from '../../app/controls/Chip';
@@ -8,6 +8,7 @@ import { Tooltip } from '../../app/controls/Tooltip';
 import { useMenuContext } from '../../app/menuState';
 import { openUrl, shortUrl } from './openUrl';
 import { RunPopover } from './RunPopover';
+import { subscribeShare } from './shareStore';
 import { useProjectRunner } from './useProjectRunner';
 import './Runner.css';
 
@@ -21,6 +22,8 @@ function ProjectRunner({ projectPath }: { projectPath: string }) {
   const runner = useProjectRunner(projectPath);
   const { running, stopped, url, exitCode, command, scripts } = runner;
   const [isOpen, setOpen] = useState(false);
+  // A preview ends with its command, also while nobody looks at it.
+  useEffect(() => subscribeShare(() => undefined), []);
   /** The text in the command field that is not saved yet. */
   const [typed, setTyped] = useState<string>();
 

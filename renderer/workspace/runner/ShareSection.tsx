@@ -3,11 +3,10 @@ import { Button } from '../../app/controls/Button';
 import { IconButton } from '../../app/controls/IconButton';
 import { Segmented } from '../../app/controls/Segmented';
 import { useCopy } from '../../app/useCopy';
+import { isWebMode } from '../../app/webMode';
 import { openUrl, shortUrl } from './openUrl';
 import { PREVIEW_DOMAIN } from './shareStore';
 import { useSharePreview } from './useSharePreview';
-
-const NO_TUNNEL = 'Remote access is not part of this version yet.';
 
 interface ShareSectionProps {
   projectPath: string;
@@ -21,7 +20,7 @@ export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
   const { url, busy, error } = share;
   const port = localUrl ? Number(new URL(localUrl).port) : 0;
   // The web client has no tunnel: it is itself connected from outside.
-  if (!bridge.remote?.enable || !(url || busy || port)) return null;
+  if (isWebMode() || !bridge.remote?.enable || !(url || busy || port)) return null;
 
   return (
     <section className="run-share" aria-label="Share">
@@ -58,7 +57,6 @@ export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
             <Button
               small
               icon="globe"
-              unavailable={NO_TUNNEL}
               busy={busy && 'Publishing…'}
               onClick={() => share.publish(port, 'private')}
             >
@@ -71,8 +69,7 @@ export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
             )}
           </div>
           <p className="faint">
-            {NO_TUNNEL ||
-              'Starts private — only you can open it. Flip to public after to share the link.'}
+            Starts private — only you can open it. Flip to public after to share the link.
           </p>
         </>
       )}

@@ -11,7 +11,12 @@ import {
   unpublish,
 } from './shareStore';
 
-type Tunnel = { isUp: boolean; visibility: string; ports: readonly number[] };
+type Tunnel = {
+  isUp: boolean;
+  visibility: string;
+  ports: readonly number[];
+  isForPreviews?: boolean;
+};
 type Options = { visibility: string; portAccess: { allowedPorts: readonly number[] } };
 
 /** Remote access as the desktop process keeps it. */
@@ -25,7 +30,8 @@ function tunnelOf(state: Partial<Tunnel> = {}) {
   const fake = installFakeBridge({
     'remote.enable': ({ visibility, portAccess }: Options) => {
       if (tunnel.isUp) return { success: true, alreadyEnabled: true };
-      Object.assign(tunnel, { isUp: true, visibility, ports: portAccess.allowedPorts });
+      const ports = portAccess.allowedPorts;
+      Object.assign(tunnel, { isUp: true, visibility, ports, isForPreviews: true });
       return { success: true };
     },
     'remote.disable': () => {
@@ -36,7 +42,13 @@ function tunnelOf(state: Partial<Tunnel> = {}) {
       whileUp(() => Object.assign(tunnel, { visibility })),
     'remote.setPortAccess': ({ allowedPorts }: Options['portAccess']) =>
       whileUp(() => Object.assign(tunnel, { ports: allowedPorts })),
-    'remote.getStatus': () => ({ enabled: tunnel.isUp }),
+    'remote.getStatus': () => ({
+      enabled: tunnel.isUp,
+      visibility: tunnel.visibility,
+      portAccess: { mode: 'whitelist', allowedPorts: tunnel.ports },
+      isForPreviews: tunnel.isForPreviews === true,
+      tunnelUrl: tunnel.isUp ? 'https://gateway.example.com/join/k3m9xq2a' : null,
+    }),
     'remote.getPairingInfo': () => ({ url: 'https://gateway.example.com/join/k3m9xq2a' }),
   });
   return { tunnel, ...fake };
@@ -49,7 +61,7 @@ beforeEach(() => subscribeShare(() => {}));
 test('the first share opens the tunnel, the last one closes it', async () => {
   const { tunnel } = tunnelOf();
   await Promise.all([publish('/tides', 5173, 'private'), publish('/harbour', 3000, 'private')]);
-  expect(tunnel).toEqual({ isUp: true, visibility: 'private', ports: [5173, 3000] });
+  expect(tunnel).toMatchObject({ isUp: true, visibility: 'private', ports: [5173, 3000] });
   expect(getShareState('/tides')).toMatchObject({
     url: 'https://preview-k3m9xq2a-5173.example.com/',
     busy: false,

@@ -26,6 +26,13 @@ export interface RemoteStatus {
   readonly enabled: boolean;
   /** "public" while a preview is shared: then guests reach the allowed ports, too. */
   readonly visibility: RemoteVisibility;
+  readonly portAccess: PortAccessPolicy;
+  /** It was turned on to share a preview, and is turned off with the last one. */
+  readonly isForPreviews: boolean;
+  /** Where this computer can be opened: "brenvik.example:8443". Null when no server is known. */
+  readonly server: string | null;
+  /** Why this computer cannot be reached, although remote access is on. */
+  readonly problem: string | null;
   readonly tunnelUrl: string | null;
   readonly connectedClients: number;
   readonly sessions: readonly RemoteSession[];
