@@ -12,6 +12,7 @@ import {
 } from '@brenvik/shared-types';
 import { ApiError, apiFetch } from './apiFetch';
 import { clearAuthToken, getAuthToken, onTokenOpened } from './authToken';
+import { signsInByEmail } from './clientIds';
 import { createListeners } from './listeners';
 import { staysOnComputer } from './serviceAddress';
 import { requestService } from './serviceRequest';
@@ -52,6 +53,7 @@ export const currentAuthState = (): AuthState => ({
   user: currentUser ?? null,
   isAuthenticated: currentUser !== undefined,
   staysOnComputer,
+  ...(signsInByEmail() && { signsInByEmail: true }),
 });
 
 function setConfirmed(confirmed: boolean): void {

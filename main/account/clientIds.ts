@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { type Fields, fieldsOf, type SignInProvider } from '@brenvik/shared-types';
 import { ensureDirectories, PRIVATE_FILE, writeFileWhole } from '@brenvik/state';
 import { STATE_DIR } from '../stateDir';
@@ -10,6 +11,7 @@ const FORMS = {
   google: /^\d+-[a-z\d]+\.apps\.googleusercontent\.com$/,
   github: /^(Iv1\.[\da-f]{16}|(Ov23|Iv23)[a-zA-Z\d]{16}|[\da-f]{20})$/,
 };
+const WAYS_MS = 2000;
 type Listed = keyof typeof FORMS;
 const LISTED = ['google', 'github'] as const satisfies readonly Listed[];
 
@@ -25,6 +27,10 @@ const ids: Record<SignInProvider, string> = {
   github: shaped('github', process.env.GITHUB_CLIENT_ID),
   apple: process.env.APPLE_CLIENT_ID ?? '',
 };
+
+/** The service has answered, and offers none. */
+let hasNoProvider = false;
+export const signsInByEmail = () => hasNoProvider;
 
 const isComplete = () => LISTED.every((provider) => ids[provider]);
 
@@ -46,6 +52,7 @@ async function askService(): Promise<void> {
   const offered = fieldsOf(fieldsOf(await response.json()).desktop);
   const valid = LISTED.filter((provider) => shaped(provider, offered[provider]));
   fill(offered);
+  hasNoProvider = LISTED.every((provider) => !ids[provider]);
   if (valid.length === 0) return;
   const fresh = Object.fromEntries(valid.map((provider) => [provider, offered[provider]]));
   ensureDirectories(STATE_DIR);
@@ -63,4 +70,10 @@ export async function clientId(provider: SignInProvider): Promise<string> {
   await askService().catch(() => {});
   if (!isComplete()) fill(await readCache());
   return ids[provider];
+}
+
+/** Finds out which ways to sign in there are. The sign-in screen does not wait long for it. */
+export async function learnSignInWays(): Promise<void> {
+  if (isComplete()) return;
+  await Promise.race([askService().catch(() => {}), pause(WAYS_MS)]);
 }

@@ -13,6 +13,8 @@ import {
   refreshUser,
 } from './accountState';
 import { startTokenRefresh } from './authToken';
+import { learnSignInWays } from './clientIds';
+import { staysOnComputer } from './serviceAddress';
 import { cancelLogin, login, loginWithEmail } from './signIn';
 import { reportError, trackFromRenderer } from './telemetry';
 
@@ -36,7 +38,12 @@ export function registerAccountChannels(): void {
     tellWindows();
     return done;
   });
-  hostHandle('auth:getUser', () => getAuthState());
+  hostHandle('auth:getUser', async () => {
+    const state = getAuthState();
+    if (state.isAuthenticated || staysOnComputer) return state;
+    await learnSignInWays();
+    return currentAuthState();
+  });
   hostHandle('auth:refresh', async () => {
     const answer = await refreshUser();
     if (answer.success) tellWindows();

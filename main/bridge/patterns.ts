@@ -86,6 +86,7 @@ export function createPatterns(shell: PageShell) {
     const built: Record<string, unknown> = {};
     for (const [key, channel] of Object.entries(group)) {
       if (typeof channel !== 'string' || channel in SYNCHRONOUS) continue;
+      if (shell.offers?.(channel) === false) continue;
       const isEvent = argumentCount(channel) === undefined;
       if (isEvent || RELAYED.includes(channel)) {
         built[eventMethod(key)] = subscribe(channel as keyof Events);

@@ -1,4 +1,5 @@
 import {
+  type AccountComputer,
   type AccountUser,
   type AuthState,
   failure,
@@ -11,11 +12,6 @@ import {
 const TOKEN = 'brenvik-token';
 const REQUEST_MS = 15_000;
 
-export interface AccountComputer {
-  readonly hostId: string;
-  readonly name: string;
-  readonly code: string;
-}
 const SIGNED_OUT: AuthState = { user: null, isAuthenticated: false };
 
 function userOf(value: unknown): AccountUser | undefined {
@@ -75,7 +71,13 @@ export function createWebAccount(onChanged: (state: AuthState) => void) {
     }
   }
 
+  // Another tab of this browser has signed out.
+  addEventListener('storage', ({ key, newValue }) => {
+    if (key === TOKEN && !newValue && token) signOut();
+  });
+
   return {
+    isSignedIn: () => token !== '',
     refresh,
     /** Waits for the service, so that a page does not show a user who has signed out elsewhere. */
     async getUser(): Promise<AuthState> {
@@ -94,10 +96,14 @@ export function createWebAccount(onChanged: (state: AuthState) => void) {
       signOut();
       return { success: true as const };
     },
-    /** The computers that are online. */
+    /** All computers of the account, those that are online first. */
     async computers(): Promise<AccountComputer[]> {
-      const { hosts } = await ask('GET', '/my-hosts');
-      return Array.isArray(hosts) ? (hosts as AccountComputer[]) : [];
+      const lists = await Promise.all([ask('GET', '/my-hosts'), ask('GET', '/hosts')]);
+      const [online = [], known = []] = lists.map(({ hosts }) =>
+        Array.isArray(hosts) ? (hosts as AccountComputer[]) : [],
+      );
+      const isOnline = new Set(online.map(({ hostId }) => hostId));
+      return [...online, ...known.filter(({ hostId }) => !isOnline.has(hostId))];
     },
     async passFor(hostId: string, key: string) {
       const { pass, hostKey } = await ask('POST', '/auth/passes', { hostId, key });

@@ -1,8 +1,17 @@
-import { messageOf } from '@brenvik/shared-types';
+import {
+  type AccountComputer,
+  isRemoteSafe,
+  messageOf,
+  type WebConnection,
+  type WebConnectionControl,
+} from '@brenvik/shared-types';
 import { createBridge } from '../bridge/createBridge';
+import { createCatchUp } from './catchUp';
+import { deviceName } from './deviceName';
+import { askPage, createFolderDialogs } from './folderDialogs';
 import { previewEntrance } from './previewVisit';
 import { createWebAccount } from './webAccount';
-import { type LinkState, startWebLink, type Target, type WebLink } from './webLink';
+import { startWebLink, type WebLink } from './webLink';
 import { createWebShell } from './webShell';
 
 /*
@@ -11,88 +20,92 @@ import { createWebShell } from './webShell';
  */
 
 declare const __VERSION__: string;
-const SESSION = 'brenvik-device';
+/** The id of this browser. Each of its tabs adds something of its own. */
+const DEVICE = 'brenvik-device';
+/** The computer of last time. */
 const LAST = 'brenvik-computer';
-
-/** What the page shows about the connection. */
-export interface WebConnection {
-  readonly state: LinkState | { readonly kind: 'choosing' };
-  readonly computer?: Target;
-}
+/** In the tab: the user wants to choose, also when there is only one computer. */
+const CHOOSES = 'brenvik-chooses';
+/** In the tab: why the owner's computer has sent this browser away. */
+const ENDED = 'brenvik-ended';
+const LOOK_MS = 4000;
 
 const fragment = new URLSearchParams(location.hash.slice(1));
 // The code in it works once, and nobody should find it in the history.
 if (location.hash) history.replaceState(null, '', location.pathname);
 
-function deviceName(): string {
-  const { userAgent } = navigator;
-  const browser = /(Firefox|Edg|OPR|Chrome|Safari)/.exec(userAgent)?.[1] ?? 'A browser';
-  const system = /(Android|iPhone|iPad|Windows|Mac OS X|Linux)/.exec(userAgent)?.[1];
-  const names: Record<string, string> = { Edg: 'Edge', OPR: 'Opera', 'Mac OS X': 'Mac' };
-  const named = (name: string) => names[name] ?? name;
-  return system ? `${named(browser)} on ${named(system)}` : named(browser);
-}
-function deviceId(): string {
-  const id = localStorage.getItem(SESSION) ?? crypto.randomUUID();
-  localStorage.setItem(SESSION, id);
-  return id;
+function sessionId(): string {
+  const device = localStorage.getItem(DEVICE) ?? crypto.randomUUID();
+  localStorage.setItem(DEVICE, device);
+  return `${device}-${crypto.randomUUID().slice(0, 8)}`;
 }
 
 let link: WebLink | undefined;
-let connection: WebConnection = { state: { kind: 'choosing' } };
+const ended = sessionStorage.getItem(ENDED);
+sessionStorage.removeItem(ENDED);
+let connection: WebConnection = {
+  state: ended ? { kind: 'ended', problem: ended } : { kind: 'choosing' },
+};
 /** Requests that came before a computer was chosen. */
 let chosen: (link: WebLink) => void;
-let waiting = new Promise<WebLink>((resolve) => {
+const waiting = new Promise<WebLink>((resolve) => {
   chosen = resolve;
 });
+const request = async (channel: string, args: readonly unknown[]) => {
+  catchUp.note(channel, args);
+  return (link ?? (await waiting)).request(channel, args);
+};
 
 const account = createWebAccount((state) => {
   emit('auth:stateChanged', state);
   if (state.isAuthenticated) void choose();
-  else leave();
+  // Nothing of one user stays in the page for the next one.
+  else if (link) startAnew();
 });
+const dialogs = createFolderDialogs(request);
 
-const { shell, emit } = createWebShell(
-  {
-    'auth:getUser': async () => {
-      const code = fragment.get('handoff');
-      fragment.delete('handoff');
-      if (code) await account.redeem(code);
-      const state = await account.getUser();
-      if (state.isAuthenticated) void choose();
-      return state;
-    },
-    'auth:refresh': account.refresh,
-    'auth:loginWithEmail': account.loginWithEmail,
-    'auth:login': () => {
-      throw new Error('Sign in with your e-mail and password.');
-    },
-    'auth:cancelLogin': () => ({ success: true }),
-    'auth:logout': account.logout,
-    'app:getVersion': () => __VERSION__,
-    'shell:openExternal': (url: string) => {
-      window.open(url, '_blank', 'noopener,noreferrer');
-    },
-    'menu:showContext': (items: unknown) =>
-      new Promise((answer) => {
-        const detail = { request: items, answer };
-        const event = new CustomEvent('brenvik:context-menu', { detail, cancelable: true });
-        if (dispatchEvent(event)) answer(null);
-      }),
+const own = {
+  'auth:getUser': async () => {
+    const code = fragment.get('handoff');
+    fragment.delete('handoff');
+    if (code) await account.redeem(code);
+    const state = await account.getUser();
+    if (state.isAuthenticated) void choose();
+    return state;
   },
-  {
-    request: async (channel, args) => (link ?? (await waiting)).request(channel, args),
-    send: (channel, args) => link?.send(channel, args),
+  'auth:refresh': account.refresh,
+  'auth:loginWithEmail': account.loginWithEmail,
+  'auth:logout': account.logout,
+  'app:getVersion': () => __VERSION__,
+  'shell:openExternal': (url: string) => {
+    window.open(url, '_blank', 'noopener,noreferrer');
   },
-);
+  'clipboard:writeText': (text: string) => navigator.clipboard.writeText(text),
+  'clipboard:readText': () => navigator.clipboard.readText(),
+  'dialog:openFolder': dialogs.openFolder,
+  'dialog:createProjectFolder': dialogs.createProjectFolder,
+  'menu:showContext': (items: Parameters<typeof askPage<'brenvik:context-menu'>>[1]) =>
+    askPage('brenvik:context-menu', items),
+};
+const { shell, emit } = createWebShell(own, {
+  request,
+  send: (channel, args) => link?.send(channel, args),
+  offers: (channel) => Object.hasOwn(own, channel) || isRemoteSafe(channel),
+});
+const catchUp = createCatchUp({ request, emit });
 
 function show(next: WebConnection): void {
   connection = next;
   dispatchEvent(new CustomEvent('brenvik:connection', { detail: next }));
 }
 
-/** Goes to the computer that was asked for, or to the one of last time, or to the only one. */
+let look: ReturnType<typeof setTimeout> | undefined;
+/**
+ * Goes to the private preview that has sent the user here, or to the computer that was asked for, the one of last time or
+ * the only one. Else the user chooses.
+ */
 async function choose(): Promise<void> {
+  clearTimeout(look);
   if (link) return;
   try {
     const preview = fragment.get('preview');
@@ -100,50 +113,82 @@ async function choose(): Promise<void> {
     const entrance = preview && (await previewEntrance(preview, location.origin, account));
     if (entrance) return location.replace(entrance);
     const computers = await account.computers();
-    const wanted = fragment.get('hostId') ?? localStorage.getItem(LAST);
     const code = fragment.get('join');
-    const computer =
-      computers.find((one) => (code ? one.code === code : one.hostId === wanted)) ??
-      (computers.length === 1 ? computers[0] : undefined);
-    if (computer && !link) goTo(computer);
+    const wanted = fragment.get('hostId') ?? localStorage.getItem(LAST);
+    const isKnown = computers.some(({ hostId }) => hostId === wanted);
+    const computer = code
+      ? computers.find((one) => one.code === code)
+      : isKnown
+        ? computers.find(({ hostId }) => hostId === wanted)
+        : computers.length === 1
+          ? computers[0]
+          : undefined;
+    if (computer?.code && !sessionStorage.getItem(CHOOSES)) return goTo(computer);
+    show({ state: { kind: 'choosing', computers } });
   } catch (error) {
-    show({ state: { kind: 'waiting', problem: messageOf(error) } });
+    show({ state: { kind: 'choosing', problem: messageOf(error) } });
   }
+  if (account.isSignedIn()) look = setTimeout(() => void choose(), LOOK_MS);
 }
 
-function goTo(computer: Target): void {
-  link?.stop();
-  localStorage.setItem(LAST, computer.hostId);
+function goTo(computer: AccountComputer): void {
+  const { hostId, code } = computer;
+  if (link || !code) return;
+  clearTimeout(look);
+  localStorage.setItem(LAST, hostId);
+  sessionStorage.removeItem(CHOOSES);
+  let wasConnected = false;
   link = startWebLink({
     gateway: location.origin.replace(/^http/, 'ws'),
-    target: computer,
-    ...{ session: deviceId(), deviceName: deviceName(), version: __VERSION__ },
-    passFor: (key) => account.passFor(computer.hostId, key),
+    target: { ...computer, code },
+    ...{ session: sessionId(), deviceName: deviceName(), version: __VERSION__ },
+    passFor: (key) => account.passFor(hostId, key),
     onEvent: (channel, args) => emit(channel, ...args),
     onState(state) {
-      show({ state, computer });
-      // The owner has disconnected this browser. It comes back as a new device, after a sign-in.
-      if (state.kind === 'refused' && state.isOver) {
-        localStorage.removeItem(SESSION);
-        void account.logout();
+      if (state.kind === 'refused') return sendAway(state.problem);
+      // After a loss, each new attempt is one more moment of waiting.
+      if (state.kind === 'connecting' && connection.state.kind === 'waiting') return;
+      const isOffline = state.kind === 'waiting' && /not online/.test(state.problem);
+      show({ state: state.kind === 'waiting' ? { ...state, isOffline } : state, computer });
+      if (state.kind !== 'connected') return;
+      if (wasConnected) {
+        void catchUp.run();
+        dispatchEvent(new CustomEvent('brenvik:host-back'));
       }
+      wasConnected = true;
     },
   });
   chosen(link);
 }
 
-function leave(): void {
-  link?.stop();
-  link = undefined;
-  waiting = new Promise((resolve) => {
-    chosen = resolve;
-  });
-  show({ state: { kind: 'choosing' } });
+/** The owner has disconnected this browser. It comes back as a new device, after a sign-in. */
+function sendAway(problem: string): void {
+  localStorage.removeItem(DEVICE);
+  sessionStorage.setItem(ENDED, problem);
+  void account.logout();
 }
 
+function startAnew(): void {
+  link?.stop();
+  // Also the list of projects that a reload would bring back.
+  const kept = [ENDED, CHOOSES].map((key) => [key, sessionStorage.getItem(key)] as const);
+  sessionStorage.clear();
+  for (const [key, value] of kept) if (value) sessionStorage.setItem(key, value);
+  location.reload();
+}
+
+const control: WebConnectionControl = {
+  current: () => connection,
+  goTo,
+  choose() {
+    sessionStorage.setItem(CHOOSES, '1');
+    startAnew();
+  },
+  tryNow() {
+    if (link) dispatchEvent(new Event('online'));
+    else void choose();
+  },
+};
 Object.defineProperty(globalThis, 'bridge', { value: createBridge(shell), enumerable: true });
 Object.defineProperty(globalThis, '__brenvikWeb', { value: true });
-/** For the screen that shows the connection and the user's computers. */
-Object.defineProperty(globalThis, '__brenvikConnection', {
-  value: Object.freeze({ current: () => connection, computers: account.computers, goTo }),
-});
+Object.defineProperty(globalThis, '__brenvikConnection', { value: Object.freeze(control) });

@@ -9,6 +9,7 @@ export function createWebShell(
   computer: {
     readonly request: (channel: string, args: readonly unknown[]) => Promise<unknown>;
     readonly send: (channel: string, args: readonly unknown[]) => void;
+    readonly offers: (channel: string) => boolean;
   },
 ) {
   const listeners = new Map<string, Set<(...args: unknown[]) => void>>();
@@ -20,6 +21,7 @@ export function createWebShell(
         ? await own[channel]?.(...(args as never[]))
         : await computer.request(channel, args),
     send: computer.send,
+    offers: computer.offers,
     sendSync() {
       throw new Error('A page in a browser saves as it goes.');
     },

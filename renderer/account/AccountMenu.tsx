@@ -9,6 +9,7 @@ import { Menu } from '../app/controls/Menu';
 import { Row } from '../app/controls/Row';
 import { Tooltip } from '../app/controls/Tooltip';
 import { isUpdatePending, updateStatusLabel, useUpdateStatus } from '../app/updateStatus';
+import { useWebConnection, webConnectionControl } from '../app/webConnection';
 import { openSettings } from '../app/windowEvents';
 import { useAuthContext } from './AuthProvider';
 import './AccountMenu.css';
@@ -31,6 +32,7 @@ interface AccountMenuProps {
 export function AccountMenu({ variant = 'avatar', placement = 'down' }: AccountMenuProps) {
   const { user, logout } = useAuthContext();
   const update = useUpdateStatus();
+  const computer = useWebConnection()?.computer;
   if (!user) return null;
   const hasUpdate = isUpdatePending(update);
 
@@ -54,6 +56,10 @@ export function AccountMenu({ variant = 'avatar', placement = 'down' }: AccountM
         },
         hasUpdate && 'line',
         { label: 'Settings…', onSelect: () => void openSettings() },
+        computer && {
+          label: 'Change computer…',
+          onSelect: () => webConnectionControl()?.choose(),
+        },
         'line',
         { label: 'Sign Out', onSelect: () => void logout() },
       ]}

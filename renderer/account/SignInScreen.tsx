@@ -1,16 +1,15 @@
 import type { SignInWay } from '@brenvik/shared-types';
 import { createLucideIcon } from 'lucide-react';
 import { useState } from 'react';
+import { bridge } from '../app/bridge';
 import { Button, type ButtonProps } from '../app/controls/Button';
-import { Chip } from '../app/controls/Chip';
-import { Dot } from '../app/controls/Dot';
 import { Icon } from '../app/controls/Icon';
-import { Mark } from '../app/controls/Mark';
 import { Spinner } from '../app/controls/Spinner';
+import { useWebConnection } from '../app/webConnection';
 import { useAuthContext } from './AuthProvider';
-import { SignInRings } from './SignInRings';
-import './SignInScreen.css';
+import { EmailSignIn } from './EmailSignIn';
 import { signInProblem } from './signInProblem';
+import { WelcomeScreen } from './WelcomeScreen';
 
 const GoogleLetter = createLucideIcon('google-letter', [
   ['path', { key: 'letter', d: 'M20 12h-8M20 12a8 8 0 1 1-2.6-5.9' }],
@@ -24,8 +23,12 @@ const takeFocusQuietly = (button: HTMLButtonElement | null) =>
 
 /** Shown in the whole window while nobody is signed in. */
 export function SignInScreen() {
-  const { staysOnComputer, isLoginPending, error, login, cancelLogin } = useAuthContext();
+  const { staysOnComputer, signsInByEmail, isLoginPending, error, login, cancelLogin } =
+    useAuthContext();
+  const connection = useWebConnection()?.state;
   const [way, setWay] = useState<SignInWay>();
+  // The web client has no sign-in with a provider.
+  const hasForm = signsInByEmail || !bridge.auth?.login;
 
   const signsInWith = (chosen: SignInWay): ButtonProps => ({
     onClick: () => {
@@ -36,64 +39,59 @@ export function SignInScreen() {
   });
 
   return (
-    <main className="sign-in">
-      <SignInRings />
-      <header>
-        <Mark size={56} label="Brenvik" />
-        <h1>
-          Brenvik
-          <Chip tone="accent">
-            <Dot />
-            Beta
-          </Chip>
-        </h1>
-      </header>
-      <section className="card" aria-label="Sign in">
-        {isLoginPending && way !== 'computer' ? (
-          <>
-            <div role="status" className="sign-in-waiting">
-              <p>
-                <Spinner />
-                Opening {way === 'google' ? 'Google' : 'GitHub'}...
-              </p>
-              <p className="soft">Complete sign-in in your browser</p>
-            </div>
-            <Button ref={takeFocus} onClick={cancelLogin}>
-              Cancel
-            </Button>
-          </>
-        ) : (
-          <>
-            {staysOnComputer && (
-              <>
-                <p>No account is needed. Your projects and settings stay on this computer.</p>
-                <Button
-                  kind="primary"
-                  busy={isLoginPending && 'Opening…'}
-                  {...signsInWith('computer')}
-                  ref={!way || way === 'computer' ? takeFocusQuietly : undefined}
-                >
-                  Work on this computer
-                </Button>
-              </>
-            )}
-            <p>Sign in to Brenvik to reach your computers and projects.</p>
-            <Button icon={GoogleLetter} disabled={isLoginPending} {...signsInWith('google')}>
-              Continue with Google
-            </Button>
-            <Button icon="branch" disabled={isLoginPending} {...signsInWith('github')}>
-              Continue with GitHub
-            </Button>
-          </>
-        )}
-        {error && !isLoginPending && (
-          <p role="alert" className="sign-in-error tone" data-tone="danger">
-            <Icon name="alert" />
-            {signInProblem(error)}
+    <WelcomeScreen label="Sign in">
+      {hasForm ? (
+        <>
+          <p>
+            {connection?.kind === 'ended'
+              ? 'Your computer has disconnected this browser. Sign in again to connect.'
+              : 'Sign in to Brenvik to reach your computers and projects.'}
           </p>
-        )}
-      </section>
-      <footer className="label">brenvik.example</footer>
-    </main>
+          <EmailSignIn />
+        </>
+      ) : isLoginPending && way !== 'computer' ? (
+        <>
+          <div role="status" className="sign-in-waiting">
+            <p>
+              <Spinner />
+              Opening {way === 'google' ? 'Google' : 'GitHub'}...
+            </p>
+            <p className="soft">Complete sign-in in your browser</p>
+          </div>
+          <Button ref={takeFocus} onClick={cancelLogin}>
+            Cancel
+          </Button>
+        </>
+      ) : (
+        <>
+          {staysOnComputer && (
+            <>
+              <p>No account is needed. Your projects and settings stay on this computer.</p>
+              <Button
+                kind="primary"
+                busy={isLoginPending && 'Opening…'}
+                {...signsInWith('computer')}
+                ref={!way || way === 'computer' ? takeFocusQuietly : undefined}
+              >
+                Work on this computer
+              </Button>
+            </>
+          )}
+          <p>Sign in to Brenvik to reach your computers and projects.</p>
+          <Button icon={GoogleLetter} disabled={isLoginPending} {...signsInWith('google')}>
+            Continue with Google
+          </Button>
+          <Button icon="branch" disabled={isLoginPending} {...signsInWith('github')}>
+            Continue with GitHub
+          </Button>
+        </>
+      )}
+      {error && !isLoginPending && (
+        <p role="alert" className="sign-in-error tone" data-tone="danger">
+          <Icon name="alert" />
+          {signInProblem(error)}
+        </p>
+      )}
+    </WelcomeScreen>
   );
 }

@@ -4,7 +4,8 @@ const AGAIN = 'Try again in a moment.';
 const MEANINGS: readonly (readonly [RegExp, string])[] = [
   [/^Network timeout$/, `$&: the account service did not answer. ${AGAIN}`],
   [
-    /^fetch failed$/,
+    // Each browser has its own words.
+    /^(fetch failed|Failed to fetch|Load failed|NetworkError.*|.*timed out.*)$/,
     'Brenvik cannot reach the account service. Check your connection and try again.',
   ],
   [/^HTTP 429$/, `The account service has too much to do. ${AGAIN}`],

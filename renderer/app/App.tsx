@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { AppNotices } from '../account/AppNotices';
 import { useAuthContext } from '../account/AuthProvider';
+import { ComputerScreen } from '../account/ComputerScreen';
+import { ConnectionLine } from '../account/ConnectionLine';
 import { SignInScreen } from '../account/SignInScreen';
 import { AssistantLink } from '../assistant/AssistantLink';
 import { useAssistantActs } from '../assistant/acts/useAssistantActs';
@@ -9,7 +11,7 @@ import { AppModeSwitch } from './AppModeSwitch';
 import { setAppMode, useAppMode } from './appMode';
 import { bridge } from './bridge';
 import type { CommandHandlers } from './commandBus';
-import { useCompactLayout } from './compactLayout';
+import { useCompactLayout, useTouchLayout } from './compactLayout';
 import { Button } from './controls/Button';
 import { Notice } from './controls/Notice';
 import { showToast } from './controls/Toasts';
@@ -40,7 +42,9 @@ import { useAppCommands } from './useAppCommands';
 import { useBridgeEvent } from './useBridgeEvent';
 import { useClientWishes } from './useClientWishes';
 import { useFocusReturn } from './useFocusReturn';
+import { useMobileViewport } from './useMobileViewport';
 import { useProjectTabs } from './useProjectTabs';
+import { useWebConnection } from './webConnection';
 import { openFileInEditor, useWindowEvent } from './windowEvents';
 import { useZoomVariable } from './zoom';
 import './App.css';
@@ -71,6 +75,7 @@ export function App() {
   const [isAssistantOpen, setAssistantOpen] = useState(false);
   const mode = useAppMode();
   const isCompact = useCompactLayout();
+  const connection = useWebConnection();
   const hasUpdate = useUpdateStatus().status === 'downloaded';
   const active = tabs.find(({ path }) => path === activePath);
   const isCovered = isSettingsOpen || isLauncherOpen;
@@ -114,6 +119,7 @@ export function App() {
     setAppMode('agents');
   }
 
+  useMobileViewport(useTouchLayout());
   useZoomVariable();
   useMenuKeys();
   useMenuContext({ hasProject: !!active, hasOpenProjects: tabs.length > 0, hasUpdate });
@@ -161,17 +167,23 @@ export function App() {
     }, EDITOR_READY_MS);
   });
 
-  if (isLoading || phase === 'loading') return null;
-  if (!isAuthenticated) {
+  if (isLoading) return null;
+  const isFar = phase === 'loading' && connection && connection.state.kind !== 'connected';
+  if (!isAuthenticated || isFar) {
     return (
       <div className="app app-signed-out">
         <TopBar plain />
         <div className="app-body">
-          <SignInScreen />
+          {isAuthenticated && connection ? (
+            <ComputerScreen connection={connection} />
+          ) : (
+            <SignInScreen />
+          )}
         </div>
       </div>
     );
   }
+  if (phase === 'loading') return null;
 
   const isAgentsOnly = mode === 'agents' && !active && !isCovered;
   const isLauncherShown = (isLauncherOpen || !active) && !isSettingsOpen && !isAgentsOnly;
@@ -190,6 +202,7 @@ export function App() {
         )}
       </TopBar>
       <div>
+        <ConnectionLine />
         <AppNotices />
         {phase === 'failed' && (
           <Notice

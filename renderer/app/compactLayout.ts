@@ -1,15 +1,22 @@
 import { useSyncExternalStore } from 'react';
 import { isWebMode } from './webMode';
 
-const isSmall = () => matchMedia('(max-width: 760px), (pointer: coarse) and (max-height: 500px)');
+const SMALL = '(max-width: 760px), (pointer: coarse) and (max-height: 500px)';
+
+function useMedia(query: string): boolean {
+  return useSyncExternalStore(
+    (changed) => {
+      const media = matchMedia(query);
+      media.addEventListener('change', changed);
+      return () => media.removeEventListener('change', changed);
+    },
+    () => matchMedia(query).matches,
+  );
+}
 
 /** The small-screen layout of the web client. */
-export const isCompactLayout = () => isWebMode() && isSmall().matches;
+export const isCompactLayout = () => isWebMode() && matchMedia(SMALL).matches;
+export const useCompactLayout = () => useMedia(SMALL) && isWebMode();
 
-function watch(changed: () => void) {
-  if (!isWebMode()) return () => {};
-  const media = isSmall();
-  media.addEventListener('change', changed);
-  return () => media.removeEventListener('change', changed);
-}
-export const useCompactLayout = () => useSyncExternalStore(watch, isCompactLayout);
+/** Also on a tablet, which has room for the whole layout. */
+export const useTouchLayout = () => useMedia(`${SMALL}, (pointer: coarse)`) && isWebMode();

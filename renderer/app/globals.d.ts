@@ -1,4 +1,4 @@
-import type { Bridge } from '@brenvik/shared-types';
+import type { Bridge, WebConnectionControl } from '@brenvik/shared-types';
 
 declare global {
   /** Installed before any script of the page. Import `bridge` from `app/bridge` instead. */
@@ -7,4 +7,6 @@ declare global {
   var platform: Bridge | undefined;
   /** Set by the web client's page before any other script runs. */
   var __brenvikWeb: boolean | undefined;
+  /** In the web client. Use `useWebConnection`. */
+  var __brenvikConnection: WebConnectionControl | undefined;
 }

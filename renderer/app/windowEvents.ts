@@ -41,6 +41,8 @@ interface WindowEvents {
   'brenvik:settings-changed': Settings;
   /** The text waits in the prefill store. */
   'brenvik:chat-prefill': undefined;
+  /** The page has missed events of the host, because the connection was lost for a while. */
+  'brenvik:host-back': undefined;
   'brenvik:close-request': undefined;
   'brenvik:surface-close-tab': undefined;
   'brenvik:panel-close-tab': undefined;

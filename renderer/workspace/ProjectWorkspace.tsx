@@ -5,7 +5,6 @@ import { CoveredScreen } from '../app/coveredScreen';
 import { counted } from '../app/format';
 import { useMenuContext } from '../app/menuState';
 import { useSettings } from '../app/settings';
-import { useMobileViewport } from '../app/useMobileViewport';
 import { openFileInEditor, useWindowEvent } from '../app/windowEvents';
 import { AssistantPanel } from '../assistant/feature';
 import { pushTerminalTitles } from '../assistant/pushTerminalTitles';
@@ -75,7 +74,6 @@ export function ProjectWorkspace(props: ProjectWorkspaceProps) {
   const [openView, change] = useWorkspaceView(shells.activeId);
   const view = hasWholeWindow ? { ...openView, front: undefined, hasPanel: false } : openView;
   const { isCompact, front, views, dialog } = view;
-  useMobileViewport(isCompact);
   const [seenIds, setSeenIds] = useState<readonly string[]>([]);
   if (!seenIds.includes(surface.id)) setSeenIds([...seenIds, surface.id]);
 

@@ -53,6 +53,16 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
       onClick={() => dispatchAppCommand('project.commandPalette')}
     />
   );
+  const assistant = (
+    <IconButton
+      icon="star"
+      label={assistantOpen ? 'Hide assistant' : 'Assistant'}
+      keys="⇧⌘A"
+      pressed={assistantOpen}
+      className={isInCall ? 'workspace-in-call' : undefined}
+      onClick={props.onToggleAssistant}
+    />
+  );
   if (isCompact)
     return (
       <>
@@ -81,6 +91,7 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
         <TopBarEnd>
           {search}
           {palette}
+          {assistant}
         </TopBarEnd>
       </>
     );
@@ -102,14 +113,7 @@ export function WorkspaceBar(props: WorkspaceBarProps) {
         <RunProjectButton projectPath={projectPath} />
         {search}
         {palette}
-        <IconButton
-          icon="star"
-          label={assistantOpen ? 'Hide assistant' : 'Assistant'}
-          keys="⇧⌘A"
-          pressed={assistantOpen}
-          className={isInCall ? 'workspace-in-call' : undefined}
-          onClick={props.onToggleAssistant}
-        />
+        {assistant}
         {SURFACES.filter(({ chosenIn }) => chosenIn === 'top bar').map(
           ({ id, title, icon, keys }) => (
             <IconButton

@@ -38,3 +38,4 @@ export * from './state-dir';
 export * from './stop';
 export * from './trace';
 export * from './types';
+export * from './web-connection';

@@ -333,6 +333,8 @@ export interface PageShell {
   readonly isDesktop: boolean;
   request(channel: string, args: readonly unknown[]): Promise<unknown>;
   send(channel: string, args: readonly unknown[]): void;
+  /** Left out: every channel leads somewhere. Else the page gets no methods for the others. */
+  offers?(channel: string): boolean;
   /** Blocks the page; throws when no answer comes. */
   sendSync(channel: string, args: readonly unknown[]): unknown;
   on(channel: string, listener: (...args: unknown[]) => void): Off;

@@ -5,6 +5,7 @@ import {
   isChatTurnLive,
 } from '@brenvik/shared-types';
 import { bridge } from '../../app/bridge';
+import { onEvent } from '../../app/windowEvents';
 import type { ChatContext } from './chatContext';
 import type { LiveTurn } from './createThread';
 import { recoverableTurns, withSnapshotTurns } from './recoveredReplies';
@@ -78,6 +79,11 @@ export function followTurns({ thread, sessionId, setup }: ChatContext) {
     if (!turn || thread.live.get(requestId) !== live || turn.seq < live.turn.seq) return;
     thread.stream(live, turn);
     if (!isChatTurnLive(turn)) closeTurn(live);
+  }
+
+  function catchUp(): void {
+    for (const live of thread.live.values()) void readAgain(live);
+    void recover();
   }
 
   /** Nothing in the turn is open any more. */
@@ -155,12 +161,14 @@ export function followTurns({ thread, sessionId, setup }: ChatContext) {
       visit = new AbortController();
       const { signal } = visit;
       const stop = bridge.providers.onChatEvent?.(hear);
+      const stopWaiting = onEvent('brenvik:host-back', catchUp);
       return {
         signal,
         stop() {
           visit.abort();
           clearTimeout(newcomer);
           newcomer = undefined;
+          stopWaiting();
           stop?.();
         },
       };

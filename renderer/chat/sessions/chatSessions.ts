@@ -6,6 +6,7 @@ import {
 import { useCallback, useSyncExternalStore } from 'react';
 import { bridge } from '../../app/bridge';
 import { createStore } from '../../app/store';
+import { onEvent } from '../../app/windowEvents';
 import type { ChatMessageRecord } from '../chatMessage';
 import { clearChatDraft } from '../runtime/chatDrafts';
 import { joinRemoteChanges } from './remoteChanges';
@@ -86,6 +87,7 @@ function createChatSessions(projectPath: string) {
     bridge.state?.onChatSessionsChanged?.((change) => {
       if (change.projectPath === projectPath) void takeRemote(change);
     });
+    onEvent('brenvik:host-back', () => void takeMissed());
     addEventListener('pagehide', saveSync);
   }
 
@@ -151,6 +153,14 @@ function createChatSessions(projectPath: string) {
   async function takeRemote(change: ChatSessionsChange): Promise<void> {
     const stored = await bridge.state?.loadProject?.(projectPath).catch(() => null);
     if (stored) join(change, byId(cleanSessions(stored.chats ?? [])));
+  }
+  /** What others have changed while this page had no connection. */
+  async function takeMissed(): Promise<void> {
+    const stored = await bridge.state?.loadProject?.(projectPath).catch(() => null);
+    if (!stored) return;
+    const loaded = byId(cleanSessions(stored.chats ?? []));
+    const removed = [...booked.saved.keys()].filter((id) => !loaded.has(id));
+    join({ upserted: [...loaded.keys()], removed }, loaded);
   }
   function join(
     change: Pick<ChatSessionsChange, 'upserted' | 'removed'>,

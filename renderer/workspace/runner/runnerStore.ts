@@ -1,5 +1,6 @@
 import { bridge } from '../../app/bridge';
 import { createStore, useStore } from '../../app/store';
+import { onEvent } from '../../app/windowEvents';
 import { addressAfter, appendRunnerLog, readOutput } from './runnerLog';
 
 interface RunnerState {
@@ -62,4 +63,13 @@ async function ensureRunnerListeners(): Promise<void> {
     rests.delete(projectPath);
     setRunnerState(projectPath, { running: false, exitCode, logs: `${logs}\n[${end}]\n` });
   });
+  onEvent('brenvik:host-back', () => {
+    for (const projectPath of runningProjects()) void lookAgain(projectPath);
+  });
+}
+
+/** The end of a run may have been missed, and its exit code with it. */
+async function lookAgain(projectPath: string): Promise<void> {
+  const status = await bridge.projectRunner?.status?.(projectPath).catch(() => undefined);
+  if (status?.running === false) setRunnerState(projectPath, { running: false });
 }

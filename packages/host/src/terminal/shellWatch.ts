@@ -73,15 +73,14 @@ export class ShellWatch {
     this.typedText = line.slice(-100);
   }
 
-  /** Sends a page that has just loaded the current state. From then on it gets every change. */
+  /** Sends the current state to a page that has just loaded, or was away. From then on it gets every change. */
   retell(clientId: string): void {
     const { id, running, question } = this;
     const { events } = this.core;
-    if (running) events.emitTo(clientId, 'terminal:busy', this.busy(running));
-    if (question) events.emitTo(clientId, 'terminal:waiting', { id, waiting: true, question });
-    if (this.printingSince !== undefined) {
-      events.emitTo(clientId, 'terminal:activity', { id, active: true });
-    }
+    const waiting = { id, waiting: question !== undefined, ...(question && { question }) };
+    events.emitTo(clientId, 'terminal:busy', running ? this.busy(running) : { id, busy: false });
+    events.emitTo(clientId, 'terminal:waiting', waiting);
+    events.emitTo(clientId, 'terminal:activity', { id, active: this.printingSince !== undefined });
   }
 
   isBusy(): boolean {

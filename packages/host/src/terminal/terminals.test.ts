@@ -278,6 +278,7 @@ test('a question of a silent program is told until somebody answers', async () =
       startedAt: expect.any(Number),
     },
     { id: 't', waiting: true, question: 'Overwrite notes.md? [y/N]' },
+    { id: 't', active: false },
   ]);
   host.heard.length = 0;
   await host.invoke('terminal:write', 't', '\x1b[I');

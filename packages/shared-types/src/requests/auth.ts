@@ -17,6 +17,8 @@ export interface AuthState {
   readonly isAuthenticated: boolean;
   /** True when "computer" is the only available way to sign in. */
   readonly staysOnComputer?: boolean;
+  /** True when the account service knows no provider, so that an e-mail and a password are the only way. */
+  readonly signsInByEmail?: boolean;
 }
 export type SignInAnswer = Result<{ readonly user: AccountUser; readonly isNewUser: boolean }>;
 export type AccountExport =
