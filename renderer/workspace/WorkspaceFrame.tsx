@@ -65,9 +65,12 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
       hasFiles,
       assistantWidth: assistant && !isCompact ? chosenAssistantWidth : undefined,
     });
-  const { panelWidth, isPanelOver, assistantWidth, isAssistantOver } = fit(
-    panelShare * windowWidth,
-  );
+  const fitted = fit(panelShare * windowWidth);
+  const { isPanelOver, assistantWidth, isAssistantOver } = fitted;
+  const isPanelInFront = useIsPanelLast(isPanelOpen, !!assistant) && isAssistantOver && !isCompact;
+  const panelWidth = isPanelInFront
+    ? Math.max(fitted.panelWidth, assistantWidth)
+    : fitted.panelWidth;
 
   function resizeSidebar(width: number) {
     const next = clampSidebarWidth(width);
@@ -155,6 +158,7 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
         className="workspace-panel"
         aria-label="Side panel"
         data-over={(isPanelOver && !isCompact) || undefined}
+        data-in-front={isPanelInFront || undefined}
         hidden={!isPanelOpen}
         style={widthOf(panelWidth)}
       >
@@ -163,6 +167,15 @@ export function WorkspaceFrame(props: WorkspaceFrameProps) {
       {assistantSide === 'right' && dock}
     </div>
   );
+}
+
+/** In a narrow window the side panel and the assistant cover each other. The one that was opened last is seen. */
+function useIsPanelLast(hasPanel: boolean, hasAssistant: boolean): boolean {
+  const [seen, setSeen] = useState({ hasPanel, hasAssistant, isPanelLast: false });
+  if (seen.hasPanel === hasPanel && seen.hasAssistant === hasAssistant) return seen.isPanelLast;
+  const isPanelLast = hasPanel && !seen.hasPanel;
+  setSeen({ hasPanel, hasAssistant, isPanelLast });
+  return isPanelLast;
 }
 
 function readAssistantWidth(): number {

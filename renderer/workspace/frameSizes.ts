@@ -27,15 +27,15 @@ interface FrameParts {
 }
 
 /**
- * The main area keeps its least width. In a narrow window the side panel gets smaller first, then the assistant lies over
- * its neighbour, and last the panel lies over the main area.
+ * The main area keeps its least width. In a narrow window the side panel gets smaller first, then the assistant. Then the
+ * assistant lies over its neighbour, and last the panel lies over the main area.
  */
 export function fitFrame({ windowWidth, sidebarWidth, panelWidth, ...has }: FrameParts) {
   const least = panelWidth === undefined ? 0 : MIN_PANEL_WIDTH;
   const besideMain = windowWidth - sidebarWidth - MIN_MAIN_WIDTH;
   const wanted = has.assistantWidth ?? 0;
   const besidePanel = Math.max(besideMain - least, 0);
-  const isAssistantOver = besidePanel < Math.min(wanted, DEFAULT_ASSISTANT_WIDTH);
+  const isAssistantOver = besidePanel < Math.min(wanted, MIN_ASSISTANT_WIDTH);
   const assistantWidth = isAssistantOver ? wanted : Math.min(wanted, besidePanel);
   const room = besideMain - (isAssistantOver ? 0 : assistantWidth);
   const isPanelOver = room < least;

@@ -96,8 +96,10 @@ export function SidePanel({
 
   useEffect(() => savePanelTabs(cwd, state), [cwd, state]);
 
+  const files = useFilesColumn();
   const show = (tab: PanelTab) => {
     setInUse(true);
+    files.leave();
     setState((now) => openPanelTab(now, tab));
   };
   const openMerge = (path: string) => show(mergeTab(path));
@@ -117,6 +119,7 @@ export function SidePanel({
   }
   const newTerminal = () => {
     setInUse(true);
+    files.leave();
     setState((now) => openPanelTerminal(now));
   };
   const markUnsaved = (id: string, isUnsaved: boolean) =>
@@ -148,7 +151,6 @@ export function SidePanel({
     open();
   };
   useConflictsAppeared(cwd, ([first]) => first && bring(() => openMerge(first.path))());
-  const files = useFilesColumn();
   const [filesFocus, setFilesFocus] = useState<object>();
   function toggleFiles() {
     if (!active || !files.isShown) {
@@ -231,6 +233,7 @@ export function SidePanel({
           selected={activeTab?.id}
           onSelect={(id) => {
             setInUse(true);
+            files.leave();
             setState((now) => ({ ...now, activeId: id }));
           }}
           onClose={askToClose}
@@ -312,10 +315,7 @@ export function SidePanel({
                 <FileTree
                   {...{ cwd, active }}
                   focusRequest={filesFocus}
-                  onOpenFile={(path) => {
-                    openFile(path);
-                    files.leave();
-                  }}
+                  onOpenFile={openFile}
                   openPath={activeTab && isPanelFile(activeTab) ? activeTab.path : undefined}
                   onPathChanged={moveOpenFiles}
                   onPathDeleted={closeDeletedFiles}

@@ -57,7 +57,7 @@ export function useFilesColumn() {
     isOver,
     width: isOver ? Math.min(wanted, bodyWidth ?? wanted) : beside,
     show: () => setShown(true),
-    /** Over the pages, it goes when a file has been chosen. */
+    /** Over the pages, it goes when the user wants to see one of them. */
     leave: () => isOver && setShown(false),
     toggle: () => setShown(!isShown),
     resize(width: number) {
