@@ -145,3 +145,24 @@ test('the assistant arranges shells in another project, and is told what did not
   for (const [index, [command, told]] of commands.entries())
     expect(await service.command(`c${index}`, command)).toMatchObject([expect.anything(), told]);
 });
+
+test('what the user types while the assistant runs a command does not get into its shell', async ({
+  workspace,
+}) => {
+  const { app, page } = workspace;
+  const service = await standBetween(workspace);
+  await app.getByRole('button', { name: 'Assistant', exact: true }).click();
+  const field = app.getByRole('textbox', { name: 'Ask the assistant' });
+  await expect(field).toBeFocused();
+
+  const task = 'echo sum: $((40 + 2))';
+  const action = { id: '1', tool: 'run_command', task, title: 'Sum' } as const;
+  const acts = service.perform(action);
+  const typed = 'and then water the beans, but only where the soil is dry';
+  await page.keyboard.type(typed, { delay: 40 });
+  await acts;
+
+  await expect(app.getByRole('region', { name: 'Sum' })).toContainText('sum: 42');
+  await expect(field).toHaveValue(typed);
+  await expect(field).toBeFocused();
+});

@@ -5,6 +5,7 @@ import { useBridgeEvent } from '../../app/useBridgeEvent';
 import { type AppHands, runAppCommand } from './appCommands';
 import { doneOnce } from './doneOnce';
 import type { Told } from './gitOperations';
+import { leaveKeyboard } from './leaveKeyboard';
 import { type ActionOutcome, performAction, revertAction } from './performAction';
 import { runWindowCommand } from './windowCommands';
 
@@ -18,7 +19,7 @@ async function answered<Answer extends Told>(
 ): Promise<Answer | Told> {
   try {
     now();
-    return await run(now);
+    return await leaveKeyboard(() => run(now));
   } catch (error) {
     return { ok: false, detail: messageOf(error) };
   }
@@ -39,7 +40,8 @@ export function useAssistantActs(hands: AppHands | undefined): void {
   useBridgeEvent(assistant?.onPerformAction, async (action) => {
     const { id } = action;
     const uncertain: ActionOutcome = { success: false, error: UNCERTAIN };
-    const outcome = await doneOnce(`action ${id}`, () => performAction(action, now), uncertain);
+    const perform = () => leaveKeyboard(() => performAction(action, now));
+    const outcome = await doneOnce(`action ${id}`, perform, uncertain);
     if (!outcome) return;
     if (!outcome.success) assistant.actionFailed(id, outcome.error);
     else if (outcome.terminalId) assistant.actionStarted?.(id, outcome.terminalId);

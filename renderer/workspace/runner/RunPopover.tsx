@@ -22,6 +22,7 @@ interface RunPopoverProps {
   /** The buttons below which it opens. */
   group: RefObject<HTMLElement | null>;
   canRun: boolean;
+  takesFocus: boolean;
   text: string;
   onType: (text: string) => void;
   onLeaveField: () => void;
@@ -71,7 +72,7 @@ export function RunPopover(props: RunPopoverProps) {
             className="float popover run-popover"
             aria-label="Project runner"
             data-expanded={isExpanded || undefined}
-            initialFocus={field}
+            initialFocus={props.takesFocus && field}
           >
             <header>
               <h2 className="title">Run project</h2>

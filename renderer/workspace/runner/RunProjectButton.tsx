@@ -21,7 +21,9 @@ function ProjectRunner({ projectPath }: { projectPath: string }) {
   const group = useRef<HTMLDivElement>(null);
   const runner = useProjectRunner(projectPath);
   const { running, stopped, url, exitCode, command, scripts } = runner;
-  const [isOpen, setOpen] = useState(false);
+  /** A run shows its output, and the user may go on typing elsewhere. */
+  const [opened, setOpened] = useState<'for use' | 'for output'>();
+  const isOpen = opened !== undefined;
   // A preview ends with its command, also while nobody looks at it.
   useEffect(() => subscribeShare(() => undefined), []);
   /** The text in the command field that is not saved yet. */
@@ -36,18 +38,18 @@ function ProjectRunner({ projectPath }: { projectPath: string }) {
     setTyped(undefined);
     if (typed !== undefined && fieldText !== (command ?? '')) void runner.saveCommand(fieldText);
   }
-  function open() {
-    setOpen(true);
+  function open(what: typeof opened = 'for use') {
+    setOpened((now) => now ?? what);
     // The scripts may have been edited since they were read.
     void runner.readScripts();
   }
   function close() {
     saveTyped();
-    setOpen(false);
+    setOpened(undefined);
   }
   function run(text?: string) {
     setTyped(undefined);
-    open();
+    open('for output');
     void runner.run(text);
   }
   const press = () => {
@@ -93,12 +95,13 @@ function ProjectRunner({ projectPath }: { projectPath: string }) {
         label="Run command and logs"
         aria-haspopup="dialog"
         aria-expanded={isOpen}
-        onClick={isOpen ? close : open}
+        onClick={isOpen ? close : () => open()}
       />
       {isOpen && (
         <RunPopover
           {...{ projectPath, runner, runCommand, group }}
           canRun={toRun !== null}
+          takesFocus={opened === 'for use'}
           text={typed ?? command ?? ''}
           onType={setTyped}
           onLeaveField={saveTyped}
