@@ -137,15 +137,17 @@ export function Tabs({ label, tabs, selected, onSelect, onClose }: TabsProps) {
 /** Whether some of the tabs stand outside the strip. */
 function useOverflow(strip: { current: HTMLDivElement | null }, tabs: readonly Tab[]) {
   const [isOverflowing, setOverflowing] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other tabs change the width of the content
+  const ids = tabs.map(({ id }) => id).join('\n');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other tabs are other elements
   useEffect(() => {
     const element = strip.current;
     if (!element) return;
-    const measure = () => setOverflowing(element.scrollWidth > element.clientWidth + 1);
-    const observer = new ResizeObserver(measure);
-    observer.observe(element);
-    measure();
+    // It measures only after the browser has laid out the page. To ask at once would lay it out an extra time.
+    const observer = new ResizeObserver(() =>
+      setOverflowing(element.scrollWidth > element.clientWidth + 1),
+    );
+    for (const box of [element, ...element.children]) observer.observe(box);
     return () => observer.disconnect();
-  }, [strip, tabs]);
+  }, [strip, ids]);
   return isOverflowing;
 }

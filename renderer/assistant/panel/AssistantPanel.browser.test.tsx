@@ -137,3 +137,20 @@ test('what happens in the workspace is shown on request', async () => {
   fake.emit('assistant.onFeedEvent', { ...event, id: 'b', at: Date.now() });
   await expect.poll(() => row.elements()).toHaveLength(2);
 });
+
+test('the newest event stays in view while it pushes the oldest ones out', async () => {
+  const event = (id: number) => ({
+    ...{ kind: 'runner-exit', projectPath: '/code/garden', exitCode: id },
+    ...{ id: `${id}`, at: Date.now() - 100_000 + id },
+  });
+  const { page, fake } = await openPanel({
+    'assistant.feed': Array.from({ length: 300 }, (_, id) => event(id)),
+  });
+  await page.getByRole('button', { name: 'Show workspace events' }).click();
+  await expect.element(page.getByText('(299)')).toBeInViewport();
+  for (let id = 300; id < 400; id += 1) fake.emit('assistant.onFeedEvent', event(id));
+  await expect.element(page.getByText('(399)')).toBeInViewport();
+  for (let id = 400; id < 500; id += 1) fake.emit('assistant.onFeedEvent', event(id));
+  await expect.element(page.getByText('(499)')).toBeInViewport();
+  expect(page.getByRole('button', { name: 'Jump to latest' }).elements()).toEqual([]);
+});

@@ -84,6 +84,7 @@ export function AssistantStream({
       <div
         className="assistant-scroll"
         ref={area}
+        data-following={isFollowing || undefined}
         role="log"
         aria-label="Conversation"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it

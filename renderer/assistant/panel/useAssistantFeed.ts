@@ -4,7 +4,7 @@ import { bridge } from '../../app/bridge';
 
 const KEPT_EVENTS = 500;
 /** A build can report hundreds of events in a second. Nobody reads them one by one. */
-const TOGETHER_MS = 100;
+const TOGETHER_MS = 250;
 
 /** What happened in the workspace, the newest first. */
 export function useAssistantFeed(): readonly WorkspaceFeedEvent[] {
