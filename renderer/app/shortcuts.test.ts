@@ -61,8 +61,10 @@ test('Control is the main modifier everywhere but on macOS', () => {
 
 test.each([
   ['Mod+Shift', 'That is not a key combination.'],
-  ['Shift+K', 'Add ⌘, ⌃ or ⌥ — a plain key would be typed into the terminal.'],
+  ['Shift+K', 'Add Ctrl or Alt — a plain key would be typed into the terminal.'],
   ['command+b', 'Already used by “Toggle Sidebar”.'],
+  // Beside the shell, Control alone splits nothing.
+  ['Mod+Alt+D', 'Already used by “Split Right”.'],
   ['F5', undefined],
   ['Mod+Shift+K', undefined],
 ])('whoever chooses %s hears: %s', (text, fault) => expect(validateShortcut(text)).toBe(fault));

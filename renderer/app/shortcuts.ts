@@ -149,7 +149,9 @@ export function matchesShortcut(event: KeyPress, text: string, mac = isMac()): b
 function shortcutOwner(text: string): string | undefined {
   const wanted = parseShortcut(text);
   const chord = wanted && joinShortcut(wanted);
-  const owner = Object.entries(DEFAULT_SHORTCUTS).find(([, bound]) => {
+  const besides = isMac() ? {} : BESIDE_THE_SHELL;
+  const bindings = [...Object.entries(DEFAULT_SHORTCUTS), ...Object.entries(besides)];
+  const owner = bindings.find(([, bound]) => {
     const parsed = parseShortcut(bound);
     return parsed && joinShortcut(parsed) === chord;
   })?.[0];
@@ -162,7 +164,8 @@ export function validateShortcut(text: string): string | undefined {
   if (!shortcut) return 'That is not a key combination.';
   const { mod, ctrl, alt, key } = shortcut;
   if (!mod && !ctrl && !alt && !/^F\d+$/.test(key)) {
-    return 'Add ⌘, ⌃ or ⌥ — a plain key would be typed into the terminal.';
+    const modifiers = isMac() ? '⌘, ⌃ or ⌥' : 'Ctrl or Alt';
+    return `Add ${modifiers} — a plain key would be typed into the terminal.`;
   }
   const owner = shortcutOwner(text);
   return owner && `Already used by “${owner}”.`;

@@ -36,20 +36,34 @@ export function useDictationButton(dictation: Dictation) {
   }
   useWindowKeys(giveUp, { first: true, enabled: isListening });
 
+  // The shortcut starts a recording that nobody holds, in both modes.
+  const [isPressed, setPressed] = useState(false);
+  function hold() {
+    setPressed(true);
+    start();
+  }
+  function letGo() {
+    setPressed(false);
+    stop();
+  }
   const held = {
     onPointerDown(event: PointerEvent<HTMLElement>) {
       if (event.button !== 0) return;
       event.currentTarget.setPointerCapture(event.pointerId);
-      start();
+      hold();
     },
-    onPointerUp: stop,
-    onPointerCancel: cancel,
-    onLostPointerCapture: () => isListening && stop(),
-    onKeyDown: (event: KeyboardEvent) => isPress(event) && start(),
-    onKeyUp: ({ key }: KeyboardEvent) => (key === ' ' || key === 'Enter') && stop(),
+    onPointerUp: letGo,
+    onPointerCancel() {
+      setPressed(false);
+      cancel();
+    },
+    onLostPointerCapture: () => isListening && letGo(),
+    onKeyDown: (event: KeyboardEvent) => isPress(event) && hold(),
+    onKeyUp: ({ key }: KeyboardEvent) => (key === ' ' || key === 'Enter') && letGo(),
   };
   return {
     isHold,
+    isHeld: isHold && isPressed,
     isListening,
     keys: shortcut && formatShortcut(shortcut),
     note,

@@ -14,8 +14,8 @@ interface DictationButtonProps {
 
 export function DictationButton({ dictation, isDisabled }: DictationButtonProps) {
   const { phase, level } = dictation;
-  const { isHold, isListening, keys, note, press } = useDictationButton(dictation);
-  const listening = isHold
+  const { isHold, isHeld, isListening, keys, note, press } = useDictationButton(dictation);
+  const listening = isHeld
     ? 'Listening — release to type'
     : 'Listening — press again to type, Esc to discard';
   const resting = isHold ? HOLD : `${PRESS} — press to start, again to stop`;

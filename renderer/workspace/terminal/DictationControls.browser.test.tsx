@@ -21,7 +21,14 @@ function Microphone() {
     toggle: act('toggle', 'listening'),
     cancel: act('cancel', 'idle'),
   };
-  return <DictationControls dictation={dictation} />;
+  return (
+    <>
+      <DictationControls dictation={dictation} />
+      <button type="button" onClick={dictation.toggle}>
+        Shortcut
+      </button>
+    </>
+  );
 }
 
 test('the microphone records as long as it is held, and Escape drops the recording', async () => {
@@ -37,4 +44,11 @@ test('the microphone records as long as it is held, and Escape drops the recordi
   await expect.element(page.getByRole('status')).toHaveTextContent('Listening — press again');
   await userEvent.keyboard('{Escape}');
   expect(did).toEqual(['start', 'stop', 'toggle', 'cancel']);
+});
+
+test('a recording that the shortcut has begun does not ask to release a button', async () => {
+  publishSettings({ dictationMode: 'hold' });
+  const page = await render(<Microphone />);
+  await page.getByRole('button', { name: 'Shortcut' }).click();
+  await expect.element(page.getByRole('status')).toHaveTextContent('Listening — press again');
 });

@@ -13,10 +13,10 @@ const barHeight = (level: number, weight: number) =>
 /** The microphone button of a terminal, and the level while it records. */
 export function DictationControls({ dictation }: { dictation: Dictation }) {
   const { phase, level } = dictation;
-  const { isHold, isListening, keys, note, press } = useDictationButton(dictation);
+  const { isHold, isHeld, isListening, keys, note, press } = useDictationButton(dictation);
 
   const again = `Listening — press again${keys ? ` or ${keys}` : ''} to type`;
-  const listening = isHold ? 'Listening — release to type' : again;
+  const listening = isHeld ? 'Listening — release to type' : again;
   const text = isListening ? listening : phase === 'transcribing' ? 'Transcribing…' : note;
 
   return (
