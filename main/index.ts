@@ -6,7 +6,7 @@ import { extractCliPath, optionValue, pathToOpen } from './commandLine';
 import './endSignals';
 import { appName, readOverrides, repairSearchPath, rootDir, userDataDir } from './environment';
 import { pageCalls } from './pageChannels';
-import { isDev, isPackaged } from './version';
+import { isDev } from './version';
 
 /** There is no window yet, so the user gets a sentence in the terminal. */
 function cannotStart(error: Error): void {
@@ -22,8 +22,8 @@ const dataDir = userDataDir();
 mkdirSync(dataDir, { recursive: true, mode: 0o700 });
 
 const launch = { argv: process.argv, cwd: process.cwd() };
-const typed = extractCliPath(launch.argv, isPackaged());
-if (typed && !pathToOpen(launch, isPackaged())) console.error(`There is no “${typed}” to open.`);
+const typed = extractCliPath(launch.argv);
+if (typed && !pathToOpen(launch)) console.error(`There is no “${typed}” to open.`);
 const lock = await takeInstanceLock(dataDir, launch);
 if (typeof lock === 'string') {
   console.log(lock);

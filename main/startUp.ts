@@ -3,6 +3,7 @@ import type { InstanceLock, Launch, Shell, ShellWindow } from '@brenvik/shell/co
 import {
   daemonPreferred,
   ensureDirectories,
+  holdOwnVersion,
   loadGlobalState,
   loadSettings,
   onStateNotice,
@@ -27,6 +28,7 @@ import { startBackgroundService } from './daemon/startBackgroundService';
 import { showNotification } from './desktopServices';
 import { registerDictationHandlers } from './dictation';
 import { onEndSignal } from './endSignals';
+import { rootDir } from './environment';
 import { describeThrown, errorLogFile, logError, logErrorSoon } from './errorLog';
 import { applyAppearanceMode, repaintWindowChrome } from './frameColors';
 import { hostRunsInBackground, installHostBridge } from './host';
@@ -44,7 +46,6 @@ import { startLogAnew } from './startLogAnew';
 import { STATE_DIR } from './stateDir';
 import { registerSystemMetricsHandlers } from './systemMetrics';
 import { registerUpdater } from './update/updater';
-import { isPackaged } from './version';
 import { getFocusedOrFirstWindow, getTrackedWindows, onWindowTracked } from './windowManager';
 import { createWindow, isWindowOpening } from './windows';
 
@@ -57,10 +58,11 @@ const PAGE_PAUSE_MS = 5_000;
  * background service comes last, because it forwards all channels without a handler.
  */
 export async function startUp(lock: InstanceLock, starting: Promise<Shell>): Promise<void> {
+  holdOwnVersion(rootDir);
   installHostBridge();
   catchErrors();
   quitReleases(lock);
-  const path = pathOf({ argv: process.argv, cwd: process.cwd() });
+  const path = pathToOpen({ argv: process.argv, cwd: process.cwd() });
   if (path) openPath(path);
 
   registerAppChannels();
@@ -183,11 +185,9 @@ function quitWithoutWindows(): void {
   if (getTrackedWindows().length === 0 && !isWindowOpening()) void requestQuit();
 }
 
-const pathOf = (launch: Launch) => pathToOpen(launch, isPackaged());
-
 /** Opens the folder of another start of the app. Answers the sentence that its user reads. */
 function openLaunch(launch: Launch): string {
-  const path = pathOf(launch);
+  const path = pathToOpen(launch);
   const window = getFocusedOrFirstWindow();
   if (path) openPath(path, window);
   const shown = window ? window.focus() : createWindow();

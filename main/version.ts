@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { installationOf } from '@brenvik/state/installation';
 import packageRecord from '../package.json' with { type: 'json' };
 import { rootDir } from './environment';
 
@@ -21,5 +22,5 @@ export function serviceVersion(entry = serviceEntry): string {
 /** The pages come from a page server that reloads them as they are written. */
 export const isDev = () => process.env.NODE_ENV === 'development';
 
-/** Started from its own executable, not from a checkout by Node. */
-export const isPackaged = () => false;
+/** Installed from a package, not started from a checkout. */
+export const isPackaged = () => installationOf(rootDir) !== undefined;

@@ -9,54 +9,99 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { createRequire } from 'node:module';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-/** Installs an unpacked app for its user: "node install.mjs [folder]". It then updates itself. */
+/**
+ * Installs an unpacked app for its user: "node install.mjs [folder]". It then updates itself. An update first runs
+ * "node install.mjs --check" of the new version, which changes nothing.
+ */
 const source = fileURLToPath(new URL('..', import.meta.url));
-const { version } = JSON.parse(readFileSync(join(source, 'package.json'), 'utf8'));
-if (!existsSync(join(source, 'update.json'))) {
-  console.error('This is no packed app. “npm run pack” makes one.');
+const { version, builtFor } = JSON.parse(readFileSync(join(source, 'package.json'), 'utf8'));
+
+function fail(reason) {
+  console.error(reason);
   process.exit(1);
 }
-const data = process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
-const folder = resolve(process.argv[2] ?? join(data, 'brenvik-app'));
 
-// A version that is there whole is not touched: the app may be running from it.
-const target = join(folder, 'versions', version);
-if (!existsSync(target)) {
-  const copy = `${target}.new`;
-  rmSync(copy, { recursive: true, force: true });
-  mkdirSync(join(folder, 'versions'), { recursive: true });
-  cpSync(source, copy, { recursive: true });
-  renameSync(copy, target);
+/** The native modules fit one main version of Node, and one kind of system. */
+function checkThisComputer() {
+  const load = createRequire(join(source, 'package.json'));
+  try {
+    load('node-pty');
+    load('@parcel/watcher');
+    const Database = load('better-sqlite3');
+    new Database(':memory:').close();
+  } catch {
+    const here = `Node ${process.versions.node} on ${process.platform}-${process.arch}`;
+    fail(`Brenvik ${version} needs ${builtFor}. This is ${here}.`);
+  }
 }
-cpSync(join(source, 'update.json'), join(folder, 'update.json'));
-const current = join(folder, 'current');
-rmSync(`${current}.next`, { force: true });
-symlinkSync(join('versions', version), `${current}.next`);
-renameSync(`${current}.next`, current);
 
-const programs = join(homedir(), '.local/bin');
-const launcher = join(programs, 'brenvik');
-mkdirSync(programs, { recursive: true });
 const quoted = (text) => `'${text.replaceAll("'", "'\\''")}'`;
-const entry = join(current, 'dist/main/index.js');
-writeFileSync(launcher, `#!/bin/sh\nexec ${quoted(process.execPath)} ${quoted(entry)} "$@"\n`);
-chmodSync(launcher, 0o755);
+/** Menu entries have rules of their own: the text is unescaped twice, and "%" begins a code. */
+const menuWord = (text) =>
+  `"${text
+    .replace(/["`$\\]/g, '\\$&')
+    .replaceAll('\\', '\\\\')
+    .replaceAll('%', '%%')}"`;
 
-const menu = join(data, 'applications');
-mkdirSync(menu, { recursive: true });
-writeFileSync(
-  join(menu, 'brenvik.desktop'),
-  `[Desktop Entry]
+function install(folder, data) {
+  // A version that is there whole is not touched: the app may be running from it.
+  const target = join(folder, 'versions', version);
+  if (!existsSync(target)) {
+    const copy = `${target}.new`;
+    rmSync(copy, { recursive: true, force: true });
+    mkdirSync(join(folder, 'versions'), { recursive: true });
+    cpSync(source, copy, { recursive: true });
+    renameSync(copy, target);
+  }
+  cpSync(join(source, 'update.json'), join(folder, 'update.json'));
+  const current = join(folder, 'current');
+  rmSync(`${current}.next`, { force: true });
+  symlinkSync(join('versions', version), `${current}.next`);
+  renameSync(`${current}.next`, current);
+
+  const programs = join(homedir(), '.local/bin');
+  const launcher = join(programs, 'brenvik');
+  mkdirSync(programs, { recursive: true });
+  // Node can move when it is updated itself.
+  const script = `#!/bin/sh
+node=${quoted(process.execPath)}
+[ -x "$node" ] || node=node
+exec "$node" ${quoted(join(current, 'dist/main/index.js'))} "$@"
+`;
+  writeFileSync(launcher, script);
+  chmodSync(launcher, 0o755);
+
+  const menu = join(data, 'applications');
+  mkdirSync(menu, { recursive: true });
+  writeFileSync(
+    join(menu, 'brenvik.desktop'),
+    `[Desktop Entry]
 Type=Application
 Name=Brenvik
 Comment=A development environment around AI coding agents
-Exec="${launcher}" %f
-Icon=${join(current, 'renderer/app/look/icon.png')}
+Exec=${menuWord(launcher)} %f
+Icon=${join(current, 'renderer/app/look/icon.png').replaceAll('\\', '\\\\')}
 Categories=Development;
 `,
-);
-console.log(`Brenvik ${version} is installed. Start it with “${launcher}”.`);
+  );
+  console.log(`Brenvik ${version} is installed. Start it with “${launcher}”.`);
+}
+
+if (!existsSync(join(source, 'update.json'))) {
+  fail('This is no packed app. “npm run pack” makes one.');
+}
+checkThisComputer();
+if (process.argv[2] !== '--check') {
+  const data = process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
+  const folder = resolve(process.argv[2] ?? join(data, 'brenvik-app'));
+  try {
+    install(folder, data);
+  } catch (error) {
+    fail(`Brenvik cannot be installed: ${error.message}`);
+  }
+}

@@ -102,7 +102,11 @@ async function pack({ key: keyFile, feed, notes, out }) {
   const key = signingKey(keyFile);
   const publicKey = createPublicKey(key).export({ format: 'der', type: 'spki' }).toString('base64');
   const write = (file, record) => writeFileSync(join(app, file), JSON.stringify(record, null, 2));
-  write('package.json', { name: 'brenvik', version, description, engines, type: 'module' });
+  const builtFor = `Node ${process.versions.node.split('.')[0]} on ${process.platform}-${process.arch}`;
+  write('package.json', {
+    ...{ name: 'brenvik', version, description, engines, type: 'module' },
+    builtFor,
+  });
   write('update.json', { feed, key: publicKey });
 
   const file = `${name}.tar.gz`;

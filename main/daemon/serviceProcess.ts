@@ -14,6 +14,9 @@ export interface ProcessCheck {
 /** The kernel's unit for the start time of a process, the same on all systems that Node supports. */
 const TICKS_PER_SECOND = 100;
 
+/** After an update, the service of the version before may still have work. */
+const inAnyVersion = (text: string) => text.replace(/\/versions\/\d+\.\d+\.\d+\//, '/versions/*/');
+
 /**
  * Whether a command line is that of our service. After a crash its process id can belong to any other program, which
  * must get neither a signal nor the token.
@@ -29,7 +32,9 @@ export function runsOurService(
   }
   const [program = ''] = commandLine.split(' ');
   // The service may run on another version of Node, because users update Node while it runs.
-  const isOurScript = basename(program) === basename(execPath) && commandLine.includes(` ${entry}`);
+  const isOurScript =
+    basename(program) === basename(execPath) &&
+    inAnyVersion(commandLine).includes(` ${inAnyVersion(entry)}`);
   const isOurs =
     isOurScript ||
     commandLine.startsWith(`${execPath} `) ||

@@ -1,12 +1,25 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+} from 'node:fs';
+import { basename, join } from 'node:path';
 import { type Fields, fieldsOf } from '@brenvik/shared-types';
+import {
+  installationOf,
+  removeUnusedVersion,
+  storageError,
+  UPDATE_SETTINGS,
+  withFileLock,
+} from '@brenvik/state';
 import { rootDir } from '../environment';
+import { isNewer } from './isNewer';
 
-/**
- * An installed app lies in "<folder>/versions/<version>", and the link "<folder>/current" leads to the version that the
- * next start takes. A checkout has no such folder, and is never updated.
- */
+/** A checkout is never updated. */
 export interface InstalledApp {
   readonly folder: string;
   /** The address of the feed. */
@@ -15,14 +28,17 @@ export interface InstalledApp {
   readonly key: string;
 }
 
-const MARK = 'update.json';
+/** The folder in "versions" in which the next version is put together. */
+export const UNFINISHED = '.new';
+export const ENTRY = join('dist', 'main', 'index.js');
 
 export function installedApp(root = rootDir): InstalledApp | undefined {
-  const versions = dirname(join(root, '.'));
-  const folder = dirname(versions);
-  if (basename(versions) !== 'versions' || !existsSync(join(folder, MARK))) return undefined;
+  const folder = installationOf(root)?.folder;
+  if (!folder) return undefined;
   try {
-    const { feed, key }: Fields = fieldsOf(JSON.parse(readFileSync(join(folder, MARK), 'utf8')));
+    const { feed, key }: Fields = fieldsOf(
+      JSON.parse(readFileSync(join(folder, UPDATE_SETTINGS), 'utf8')),
+    );
     return typeof feed === 'string' && typeof key === 'string' ? { folder, feed, key } : undefined;
   } catch {
     return undefined;
@@ -32,19 +48,40 @@ export function installedApp(root = rootDir): InstalledApp | undefined {
 export const versionFolder = ({ folder }: InstalledApp, version: string) =>
   join(folder, 'versions', version);
 
-/** The next start takes this version. The link changes at once, so there is always a version to start. */
+const currentLink = ({ folder }: InstalledApp) => join(folder, 'current');
+
+/** The version that the next start takes. */
+export const nextVersion = (app: InstalledApp) => basename(readlinkSync(currentLink(app)));
+
+/**
+ * The next start takes this version. The link changes at once, so there is always a version to start. Several apps can
+ * share an installation, and one that quits late does not bring an older version back.
+ */
 export function useVersion(app: InstalledApp, version: string): void {
-  const link = join(app.folder, 'current');
-  const next = `${link}.next`;
-  rmSync(next, { force: true });
-  symlinkSync(join('versions', version), next);
-  renameSync(next, link);
+  const link = currentLink(app);
+  try {
+    withFileLock(link, () => {
+      if (!isNewer(version, nextVersion(app))) return;
+      if (!existsSync(join(versionFolder(app, version), ENTRY))) {
+        throw new Error(`Version ${version} is not there any more.`);
+      }
+      const next = `${link}.next`;
+      rmSync(next, { force: true });
+      symlinkSync(join('versions', version), next);
+      renameSync(next, link);
+    });
+  } catch (error) {
+    throw storageError(error, link);
+  }
 }
 
-/** Keeps the running version and its successor. A background service may still run from the one before. */
-export function removeOldVersions(app: InstalledApp, kept: readonly string[]): void {
-  const versions = join(app.folder, 'versions');
-  for (const name of readdirSync(versions)) {
-    if (!kept.includes(name)) rmSync(join(versions, name), { recursive: true, force: true });
+/**
+ * Removes what is older than the next start's version. What still runs stays: a background service with work, or the app
+ * of another state folder. Newer versions wait for an app to quit.
+ */
+export function removeOldVersions(app: InstalledApp): void {
+  const next = nextVersion(app);
+  for (const name of readdirSync(join(app.folder, 'versions'))) {
+    if (name === UNFINISHED || isNewer(next, name)) removeUnusedVersion(app.folder, name);
   }
 }

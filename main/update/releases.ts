@@ -2,12 +2,16 @@ import { execFile } from 'node:child_process';
 import { createHash, createPublicKey, verify } from 'node:crypto';
 import { createWriteStream, existsSync } from 'node:fs';
 import { mkdir, readFile, rename, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { fieldsOf } from '@brenvik/shared-types';
-import { type InstalledApp, versionFolder } from './installedApp';
+import { errorCodeOf, holdVersionFolder, storageError } from '@brenvik/state';
+import { readFeed, readText } from './feed';
+import { ENTRY, type InstalledApp, UNFINISHED, versionFolder } from './installedApp';
+import { isNewer } from './isNewer';
 
 /** A version that the feed offers. */
 export interface Release {
@@ -19,38 +23,11 @@ export interface Release {
 const CHECK_MS = 20_000;
 /** While a download stands still for this long, it counts as broken off. */
 const SILENT_MS = 60_000;
-const VERSION = /^(\d+)\.(\d+)\.(\d+)$/;
+const TRY_MS = 60_000;
+const MOST_TEXT = 4 * 1024 * 1024;
 const FILE = /^[\w.-]+\.tar\.gz$/;
 const SYSTEM = `${process.platform}-${process.arch}`;
-
-/** Whether one version is newer than another. Anything that is no version is not. */
-export function isNewer(version: string, than: string): boolean {
-  const numbers = (text: string) => VERSION.exec(text)?.slice(1).map(Number);
-  const [one, other] = [numbers(version), numbers(than)];
-  if (!one || !other) return false;
-  const at = one.findIndex((number, index) => number !== other[index]);
-  return at >= 0 && Number(one[at]) > Number(other[at]);
-}
-
-function feedAddress(feed: string, name: string): URL {
-  const address = new URL(name, feed.endsWith('/') ? feed : `${feed}/`);
-  const isHere = ['localhost', '127.0.0.1'].includes(address.hostname);
-  if (address.protocol !== 'https:' && !isHere) {
-    throw new Error('Updates are read over https only.');
-  }
-  return address;
-}
-
-/** The account's token goes to the feed alone: a redirect fails. */
-async function read(feed: string, name: string, token: string, signal: AbortSignal) {
-  const answer = await fetch(feedAddress(feed, name), {
-    headers: { ...(token && { authorization: `Bearer ${token}` }), 'cache-control': 'no-cache' },
-    redirect: 'error',
-    signal,
-  });
-  if (!answer.ok) throw new Error(`The update feed answered ${answer.status}.`);
-  return answer;
-}
+const execute = promisify(execFile);
 
 /** The newest release, when it is signed and newer than what runs. */
 export async function findRelease(
@@ -58,8 +35,13 @@ export async function findRelease(
   running: string,
   token: string,
 ): Promise<Release | undefined> {
-  const answer = await read(feed, 'latest.json', token, AbortSignal.timeout(CHECK_MS));
-  const { release, signature } = fieldsOf(await answer.json());
+  const stopping = AbortSignal.timeout(CHECK_MS);
+  const text = await readFeed(feed, 'latest.json', token, stopping)
+    .then((answer) => readText(answer, MOST_TEXT))
+    .catch((error) => {
+      throw stopping.aborted ? new Error('The update feed does not answer.') : error;
+    });
+  const { release, signature } = fieldsOf(parsed(text));
   if (typeof release !== 'string' || typeof signature !== 'string') {
     throw new Error('The update feed has no signed release.');
   }
@@ -70,7 +52,7 @@ export async function findRelease(
   if (!verify(null, Buffer.from(release), publicKey, Buffer.from(signature, 'base64'))) {
     throw new Error('The release is not signed by the makers of Brenvik. It was not touched.');
   }
-  const { version, notes, files } = fieldsOf(JSON.parse(release));
+  const { version, notes, files } = fieldsOf(parsed(release));
   const { name, sha256, size } = fieldsOf(fieldsOf(files)[SYSTEM]);
   const isWhole =
     typeof version === 'string' &&
@@ -83,6 +65,14 @@ export async function findRelease(
   return { version, notes, file: { name, sha256, size } };
 }
 
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Puts a release beside the running version. What is not exactly the signed file leaves nothing behind. */
 export async function fetchRelease(
   app: InstalledApp,
@@ -91,21 +81,37 @@ export async function fetchRelease(
   onProgress: (share: number) => void,
 ): Promise<void> {
   const target = versionFolder(app, version);
-  if (existsSync(target)) return;
-  const work = join(dirname(target), `.new-${version}`);
-  await rm(work, { recursive: true, force: true });
-  await mkdir(work, { recursive: true });
+  const work = join(app.folder, 'versions', UNFINISHED);
+  const endTurn = await takeTurn(app);
   try {
+    if (existsSync(target)) return;
+    await rm(work, { recursive: true, force: true });
+    const unpacked = join(work, 'app');
+    await mkdir(unpacked, { recursive: true });
     const packed = join(work, file.name);
     await download(app, file, token, packed, onProgress);
-    const unpacked = join(work, 'app');
-    await mkdir(unpacked);
-    await promisify(execFile)('tar', ['-xzf', packed, '-C', unpacked, '--strip-components=1']);
-    const record = fieldsOf(JSON.parse(await readFile(join(unpacked, 'package.json'), 'utf8')));
-    if (record.version !== version) throw new Error('The package holds another version.');
+    await unpack(packed, unpacked);
+    await tryVersion(unpacked, version);
     await rename(unpacked, target);
+  } catch (error) {
+    throw storageError(error, app.folder);
   } finally {
-    await rm(work, { recursive: true, force: true });
+    await rm(work, { recursive: true, force: true }).catch(() => {
+      // The next download begins by removing it.
+    });
+    endTurn();
+  }
+}
+
+/** Another app of the same installation may be downloading. Then this one waits, and finds the version there. */
+async function takeTurn(app: InstalledApp) {
+  for (;;) {
+    try {
+      return holdVersionFolder(app.folder, UNFINISHED);
+    } catch (error) {
+      if (!/^SQLITE_(BUSY|LOCKED)/.test(errorCodeOf(error))) throw storageError(error, app.folder);
+    }
+    await wait(1000);
   }
 }
 
@@ -133,16 +139,50 @@ async function download(
     },
   });
   try {
-    const { body } = await read(feed, name, token, stopping.signal);
+    const { body } = await readFeed(feed, name, token, stopping.signal);
     if (!body) throw new Error('The update feed sent nothing.');
     await pipeline(Readable.fromWeb(body as never), count, createWriteStream(path));
   } catch (error) {
     if (stopping.signal.aborted) throw new Error('The download stood still, and was given up.');
+    // The connection was closed before the end.
+    if (errorCodeOf(error).startsWith('UND_ERR')) throw new Error('The download was cut off.');
     throw error;
   } finally {
     clearTimeout(patience);
   }
   if (received !== size || digest.digest('hex') !== sha256) {
     throw new Error('The update arrived damaged. It was removed.');
+  }
+}
+
+/** tar itself keeps every file inside the folder. */
+async function unpack(packed: string, folder: string): Promise<void> {
+  const options = ['--strip-components=1', '--no-same-owner'];
+  try {
+    await execute('tar', ['-xzf', packed, '-C', folder, ...options]);
+  } catch (error) {
+    const { stderr = '' } = error as { stderr?: string };
+    const isFull = /No space left|quota exceeded/i.test(stderr);
+    throw new Error(
+      isFull ? 'The disk is too full for the update.' : 'The update cannot be unpacked.',
+    );
+  }
+  // After a power failure, files could be empty whose folder has its final name already.
+  await execute('sync', ['-f', folder]).catch(() => {});
+}
+
+/** A release can need another Node than the one on this computer. Its own installer tells. */
+async function tryVersion(folder: string, version: string): Promise<void> {
+  const record = fieldsOf(parsed(await readFile(join(folder, 'package.json'), 'utf8')));
+  if (record.version !== version || !existsSync(join(folder, ENTRY))) {
+    throw new Error('The package holds another version.');
+  }
+  const installer = join(folder, 'scripts', 'install.mjs');
+  try {
+    await execute(process.execPath, [installer, '--check'], { timeout: TRY_MS });
+  } catch (error) {
+    const { stderr = '' } = error as { stderr?: string };
+    const reason = stderr.trim().split('\n').at(-1);
+    throw new Error(reason || `Version ${version} does not run on this computer.`);
   }
 }

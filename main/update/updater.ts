@@ -17,14 +17,18 @@ import { atTheEnd, relaunch } from '../quit';
 import { STATE_DIR } from '../stateDir';
 import { appVersion } from '../version';
 import { broadcastToRenderers, getTrackedWindows, onWindowTracked } from '../windowManager';
+import { FeedError } from './feed';
 import { installedApp, removeOldVersions, useVersion } from './installedApp';
 import { fetchRelease, findRelease, type Release } from './releases';
 
 const FIRST_CHECK_MS = 5000;
 const CHECK_MS = 30 * 60 * 1000;
-/** Coming back to the app looks for updates, but not more often than this. */
-const FOCUS_GAP_MS = 10 * 60 * 1000;
+/** Waking up and coming back to the app look for updates, but not more often than this. */
+const RETURN_GAP_MS = 10 * 60 * 1000;
+const TICK_MS = 60_000;
 const LONGEST_ERROR = 120;
+const NO_CONNECTION =
+  /net::ERR|ENOTFOUND|ECONNREFUSED|ECONNRESET|EAI_AGAIN|ENETUNREACH|ETIMEDOUT|fetch failed|other side closed|terminated/;
 const NOTES_FILE = join(STATE_DIR, 'whats-new.json');
 
 const app = installedApp();
@@ -64,12 +68,18 @@ export function notesText(notes: unknown): string | undefined {
 }
 
 export function shortError(message: string): string {
-  if (/net::ERR|ENOTFOUND|ECONNREFUSED|fetch failed/.test(message)) {
+  if (NO_CONNECTION.test(message)) {
     return 'Unable to connect. Check your internet connection and try again.';
   }
   if (/401|403|Unauthorized/.test(message)) return 'Access denied. Unable to check for updates.';
   const [line = ''] = message.trim().split(/[\r\n]/);
   return line.length > LONGEST_ERROR ? `${line.slice(0, LONGEST_ERROR)}…` : line.trim();
+}
+
+/** A failed request tells the reason in its cause. */
+function reasonOf(error: unknown): string {
+  const isRequest = error instanceof TypeError && error.cause instanceof Error;
+  return (isRequest && messageOf(error.cause)) || messageOf(error) || 'Unknown error';
 }
 
 const offerOf = ({ version, notes }: Release) => {
@@ -86,34 +96,34 @@ function check(): Promise<Result> {
 }
 
 async function look(): Promise<Result> {
-  if (!app) {
-    publish({ status: 'not-available' });
-    return done;
-  }
   // A version that is ready, or on its way, stays offered whatever the check says.
-  const isBusy = ready !== undefined || fetching !== undefined;
-  if (!isBusy) publish({ status: 'checking' });
+  const isSettled = () => ready !== undefined || fetching !== undefined;
+  const tell = (next: UpdateStatus) => {
+    if (!isSettled()) publish(next);
+  };
+  tell({ status: 'checking' });
+  // The user may have looked at the app when it became ready, and be away now.
+  if (ready) announce(ready.version, true);
   try {
-    const found = await findRelease(app, ready?.version ?? appVersion(), getAuthToken());
+    const found = app && (await findRelease(app, ready?.version ?? appVersion(), getAuthToken()));
     if (!found) {
-      if (!isBusy) publish({ status: 'not-available' });
+      tell({ status: 'not-available' });
       return done;
     }
     offered = found;
-    if (!ready) publish({ status: 'available', ...offerOf(found) });
+    tell({ status: 'available', ...offerOf(found) });
     if (loadSettings(STATE_DIR).autoUpdate === false) announce(found.version, false);
     else void download();
     return done;
   } catch (error) {
-    const message = messageOf(error) || 'Unknown error';
     // A feed without releases is no fault.
-    const isEmpty = message.includes('404');
-    if (!isBusy) {
-      publish(
-        isEmpty ? { status: 'not-available' } : { status: 'error', error: shortError(message) },
-      );
+    if (error instanceof FeedError && error.httpStatus === 404) {
+      tell({ status: 'not-available' });
+      return done;
     }
-    return isEmpty ? done : failure(shortError(message));
+    const reason = shortError(reasonOf(error));
+    tell({ status: 'error', error: reason });
+    return failure(reason);
   }
 }
 
@@ -138,7 +148,7 @@ async function fetchOffered(): Promise<Result> {
     tell(0);
     await fetchRelease(app, release, getAuthToken(), tell);
   } catch (error) {
-    const message = messageOf(error) || 'Unknown error';
+    const message = reasonOf(error);
     if (!ready) publish({ status: 'error', error: shortError(message) });
     return failure(message);
   }
@@ -169,7 +179,11 @@ function announce(version: string, isReady: boolean): void {
   const body = isReady
     ? 'Ready to install — it lands the next time you quit, or restart now.'
     : 'A new version is available.';
-  const clicked = () => void getTrackedWindows()[0]?.focus();
+  const clicked = () => {
+    const [window] = getTrackedWindows();
+    if (window?.state === 'minimized') void window.setState('normal');
+    void window?.focus();
+  };
   const shown = currentShell().system.notify({ title: `Brenvik ${version}`, body }, clicked);
   shown.catch(() => {
     // The system shows no notices.
@@ -194,16 +208,26 @@ export function registerUpdater(): void {
   });
   if (!app) return;
   atTheEnd(installReady);
-  const silently = (gapMs = 0) => {
-    if (Date.now() - lastCheckAt < gapMs) return;
+  const silently = (gapMs: number) => {
+    // A clock that was set back must not hold the checks up.
+    if (Math.abs(Date.now() - lastCheckAt) < gapMs) return;
     lastCheckAt = Date.now();
     void check();
   };
   setTimeout(() => {
-    removeOldVersions(app, [appVersion(), ...(ready ? [ready.version] : [])]);
-    silently();
+    silently(0);
+    try {
+      removeOldVersions(app);
+    } catch (error) {
+      console.error(`[update] ${messageOf(error)}`);
+    }
   }, FIRST_CHECK_MS).unref();
-  setInterval(silently, CHECK_MS).unref();
-  // This also follows waking up, since the user then comes back to a window.
-  onWindowTracked((window) => window.on('focus', () => silently(FOCUS_GAP_MS)));
+  let tickAt = Date.now();
+  setInterval(() => {
+    // This timer stands still while the computer sleeps.
+    const hasSlept = Date.now() - tickAt > 2 * TICK_MS;
+    tickAt = Date.now();
+    silently(hasSlept ? RETURN_GAP_MS : CHECK_MS);
+  }, TICK_MS).unref();
+  onWindowTracked((window) => window.on('focus', () => silently(RETURN_GAP_MS)));
 }

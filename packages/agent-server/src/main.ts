@@ -1,10 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { endProcess } from '@brenvik/host-core';
 import { RUNS_ALREADY } from '@brenvik/remote-protocol';
-import { userStateDir } from '@brenvik/state';
+import { holdOwnVersion, userStateDir } from '@brenvik/state';
 import { startService } from './service';
 
 const stateDir = userStateDir();
+holdOwnVersion(fileURLToPath(import.meta.url));
 
 /** All terminals depend on this process, so an error in one request is logged and must not end it. */
 process.on('uncaughtException', (error) => console.error(new Date().toISOString(), error));

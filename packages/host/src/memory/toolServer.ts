@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { installationOf } from '@brenvik/state';
 
 export const TOOL_SERVER = 'brenvik-memory';
 export const READING_TOOLS = ['memory_search', 'memory_read'];
@@ -18,7 +19,12 @@ export function toolServerCall(stateDir: string): ToolServerCall | undefined {
   // This code runs in the service, in the desktop process or from its source, each in a folder of its own.
   for (let top = dirname(fileURLToPath(import.meta.url)); ; top = dirname(top)) {
     const program = join(top, PROGRAM);
-    if (existsSync(program)) return { command: process.execPath, args: [program], env };
+    if (existsSync(program)) {
+      // Other programs write this down, and an update removes the version that runs now.
+      const installed = installationOf(top);
+      const lasting = installed ? join(installed.folder, 'current', PROGRAM) : program;
+      return { command: process.execPath, args: [lasting], env };
+    }
     if (dirname(top) === top) return undefined;
   }
 }
