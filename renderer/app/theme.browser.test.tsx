@@ -18,6 +18,15 @@ function Choice() {
       <button type="button" onClick={() => setColorTheme('plum')}>
         Plum
       </button>
+      <button
+        type="button"
+        onClick={() => {
+          setMode('dark');
+          setColorTheme('ember');
+        }}
+      >
+        Both
+      </button>
     </>
   );
 }
@@ -41,6 +50,9 @@ test('a chosen look is shown, kept for the next window and told to the others; o
     ['moss', 'light'],
     ['plum', 'light'],
   ]);
+  await screen.getByText('Both').click();
+  expect(look()).toEqual(['dark', 'ember']);
+  await screen.getByText('Plum').click();
 
   // Another window, and a file that somebody wrote by hand.
   fake.emit('settings.onChanged', { appearanceMode: 'dark', colorTheme: 'orange' });

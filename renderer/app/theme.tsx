@@ -101,6 +101,8 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   const [look, setLook] = useState(storedLook);
   /** As far as this page knows. A choice that cannot be saved goes back to it. */
   const saved = useRef(look);
+  /** Also when it has not been drawn yet: the assistant can choose a mode and colours at once. */
+  const chosen = useRef(look);
   const { mode, colorTheme } = look;
   const resolved = resolve(mode, useSyncExternalStore(watchSystem, systemAppearance));
 
@@ -114,13 +116,16 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
       mode: isMode(savedMode) ? savedMode : last.mode,
       colorTheme: isColorTheme(savedColors) ? savedColors : last.colorTheme,
     };
+    chosen.current = saved.current;
     setLook(saved.current);
     storeLook(saved.current);
   }, [savedMode, savedColors]);
 
   const choice = useMemo<ThemeChoice>(() => {
     /** This page shows it at once; the others hear of it when it is saved. */
-    async function choose(next: Look) {
+    async function choose(change: Partial<Look>) {
+      const next = { ...chosen.current, ...change };
+      chosen.current = next;
       setLook(next);
       storeLook(next);
       // A browser on another computer keeps its look to itself.
@@ -136,14 +141,17 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
       }
       showToast({ tone: 'danger', text: answer.error });
       // Another choice may have been made meanwhile.
-      setLook((now) => (now === next ? saved.current : now));
+      if (chosen.current === next) {
+        chosen.current = saved.current;
+        setLook(saved.current);
+      }
       storeLook(saved.current);
     }
     return {
       ...look,
       resolved,
-      setMode: (next) => void choose({ ...look, mode: next }),
-      setColorTheme: (next) => void choose({ ...look, colorTheme: next }),
+      setMode: (next) => void choose({ mode: next }),
+      setColorTheme: (next) => void choose({ colorTheme: next }),
     };
   }, [look, resolved]);
 

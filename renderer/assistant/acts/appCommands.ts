@@ -42,8 +42,6 @@ export async function runAppCommand(
       return runGitOperation(command);
     case 'appearance':
       if (command.mode) hands().setMode(command.mode);
-      // The second choice is added to the first, so it has to be drawn before.
-      await new Promise((resolve) => setTimeout(resolve));
       if (command.colorTheme) hands().setColorTheme(command.colorTheme);
       return ok('Appearance changed.');
     default:
