@@ -1,3 +1,4 @@
+import { done } from '@brenvik/shared-types';
 import { type Bounds, NotPossible, type ShellWindow } from '@brenvik/shell/contract';
 import { type GlobalState, loadGlobalState, updateGlobalState } from '@brenvik/state';
 import { currentShell } from '../currentShell';
@@ -132,9 +133,9 @@ function dropped(): void {
 /** The small window in which the assistant's voice floats over the desktop. */
 export function registerPuckWindowHandlers(): void {
   hostHandle('assistant:puckShow', ({ window }, on) => {
-    if (!window) return;
-    if (on) show(window);
+    if (window && on) show(window);
     else if (window === owner) closePuckWindow();
+    return done;
   });
   listen('assistant:puckMove', (_sender, [point]) => {
     if (orb && isPoint(point)) place({ x: Math.round(point.x), y: Math.round(point.y) });

@@ -94,6 +94,9 @@ interface ProposalProps {
 function Proposal({ action, isSettled, onAnswer }: ProposalProps) {
   const { task, cwd, warning, checks = [] } = action;
   const { ask, button } = describeAssistantAction(action);
+  const folder = cwd && basename(cwd);
+  // "Push in garden" names it already.
+  const question = folder && !ask.endsWith(` ${folder}`) ? `${ask} · ${folder}` : ask;
   const [isAnswered, setAnswered] = useState(false);
   async function answer(approve: boolean) {
     if (!isSettled || isAnswered) return;
@@ -108,7 +111,7 @@ function Proposal({ action, isSettled, onAnswer }: ProposalProps) {
       <header>
         <Lamp />
         <h3>
-          <VisibleText>{cwd ? `${ask} · ${basename(cwd)}` : ask}</VisibleText>
+          <VisibleText>{question}</VisibleText>
         </h3>
       </header>
       <div className="assistant-card-body">

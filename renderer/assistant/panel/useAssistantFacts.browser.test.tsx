@@ -19,6 +19,8 @@ test('the last steps of the assistant are kept, and another project is read at o
 
   answer('assistant.status', () => Promise.reject(new Error('busy')));
   await page.rerender(<Facts projectPath="/code/harbour" />);
-  await expect.poll(() => callsOf('assistant.status')).toHaveLength(2);
+  await expect
+    .poll(() => callsOf('assistant.status'))
+    .toEqual([['/code/garden'], ['/code/harbour']]);
   await expect.element(page.getByText('60 steps, 2 terminals, main')).toBeVisible();
 });

@@ -27,9 +27,11 @@ export function useAssistantActivity() {
 /** What runs in the workspace now. A hidden page does not ask. */
 export function useAssistantStatus(projectPath: string): AssistantStatus {
   const [status, setStatus] = useState(NOTHING);
+  const isShown = useEffectEvent((path: string) => path === projectPath);
   async function look() {
-    const answer = await bridge.assistant?.status?.().catch(() => undefined);
-    if (answer) setStatus(answer);
+    const answer = await bridge.assistant?.status?.(projectPath).catch(() => undefined);
+    // The user may have gone to another project meanwhile.
+    if (answer && isShown(projectPath)) setStatus(answer);
   }
   const lookNow = useEffectEvent(look);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another project is read at once

@@ -1,10 +1,12 @@
 import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { changeDatabase, loadRecord, updateGlobalState } from '@brenvik/state';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
 import { expect, test } from 'vitest';
 import { startAssistantHost } from '../test/assistantHost';
+import { repository } from '../test/repository';
 import { startTestHost } from '../test/testHost';
+import { startAssistant } from './startAssistant';
 import { openMessages } from './storedMessages';
 
 const words = ({ messages }: { messages: readonly { role: string; content: string }[] }) =>
@@ -149,4 +151,14 @@ test('a model whose server refuses tools answers from the state of the workspace
   expect(host.asked()).toMatch(/You have no tools here.*Project in front: none.*Latest events/);
   const status = () => host.invoke('assistant:status');
   await expect.poll(status, { timeout: 5000 }).toMatchObject({ mode: { tools: false } });
+});
+
+test('each window is told how its own project stands', async () => {
+  const { invoke } = startTestHost({ services: [(core) => startAssistant(core)] });
+  const folders = ['main', 'beans'].map((branch) => repository(undefined, '-b', branch).path);
+  const told = folders.map((folder) => invoke('assistant:status', folder));
+  expect(await Promise.all(told)).toMatchObject([
+    { project: basename(folders[0] ?? ''), branch: 'main' },
+    { project: basename(folders[1] ?? ''), branch: 'beans' },
+  ]);
 });

@@ -86,7 +86,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
       .latest()
       .slice(-20)
       .map((event) => JSON.stringify(event));
-    return assistantInstructions(await status(), latest.join('\n'), hasTools, chapters);
+    return assistantInstructions(await status(projectPath), latest.join('\n'), hasTools, chapters);
   };
   const conversation: Conversation = {
     instructions,
@@ -128,7 +128,7 @@ export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): 
     router.register(IPC.assistant.resolveAction, (_, id, approve) => acts.resolve(id, approve)),
     router.register(IPC.assistant.undoAction, (_, id) => acts.undo(id)),
     router.register(IPC.assistant.dismissUndo, (_, id) => acts.dismiss(id)),
-    router.register(IPC.assistant.status, status),
+    router.register(IPC.assistant.status, (_, projectPath) => status(projectPath)),
     ...[newsInCall.stop, voice.stop],
   ]);
 }

@@ -7,18 +7,20 @@ import type { AssistantModel } from './assistantModel';
 import { globalStateOf } from './openProjects';
 import type { TerminalNames } from './terminalNames';
 
-/** Every window asks every four seconds, and one look serves them all. */
+/** Every window asks every four seconds, and one look serves all that show the same project. */
 const FRESH_MS = 2000;
+type Path = string | null;
 
 export function createWorkspaceStatus(
   { stateDir }: HostCore,
   names: TerminalNames,
   model: AssistantModel,
 ) {
-  let latest: { readonly at: number; readonly status: Promise<AssistantStatus> } | undefined;
+  let latest:
+    | { readonly path: Path; readonly at: number; readonly status: Promise<AssistantStatus> }
+    | undefined;
 
-  async function look(): Promise<AssistantStatus> {
-    const { activeProjectPath: path } = globalStateOf(stateDir);
+  async function look(path: Path): Promise<AssistantStatus> {
     const branch = path ? await currentBranch(path) : null;
     const all = names.list();
     const busy = all.filter(({ isBusy }) => isBusy);
@@ -37,8 +39,10 @@ export function createWorkspaceStatus(
       ...(mode && { mode }),
     };
   }
-  return (): Promise<AssistantStatus> => {
-    if (!latest || Date.now() - latest.at > FRESH_MS) latest = { at: Date.now(), status: look() };
+  return (projectPath?: string): Promise<AssistantStatus> => {
+    const path = projectPath || globalStateOf(stateDir).activeProjectPath;
+    if (latest?.path !== path || Date.now() - latest.at > FRESH_MS)
+      latest = { path, at: Date.now(), status: look(path) };
     return latest.status;
   };
 }

@@ -275,8 +275,9 @@ export interface AssistantRequests {
   'assistant:workUpdate': (id: string, state: WorkState, reason?: string) => void;
   'assistant:voiceStart': (projectPath: string) => VoiceState;
   'assistant:voiceStop': () => VoiceState;
-  'assistant:puckShow': (on: boolean) => void;
-  'assistant:status': () => AssistantStatus;
+  'assistant:puckShow': (on: boolean) => Result;
+  /** Without a path, the project that the user has turned to last, in whichever window. */
+  'assistant:status': (projectPath?: string) => AssistantStatus;
   /** Base64 of 16-bit PCM, mono, 24 kHz. */
   'assistant:previewVoice': (voiceName: string) => Result<{ readonly audio: string }>;
 }
@@ -343,7 +344,7 @@ export const assistantArguments: ArgumentKinds<AssistantRequests & AssistantMess
   'assistant:voiceStart': ['text'],
   'assistant:voiceStop': [],
   'assistant:puckShow': ['flag'],
-  'assistant:status': [],
+  'assistant:status': ['text?'],
   'assistant:previewVoice': ['text'],
   'assistant:actionStarted': ['text', 'text'],
   'assistant:actionFailed': ['text', 'text'],
