@@ -56,8 +56,8 @@ test('the edge of the sphere follows the pointer that pulls it, and a press besi
   expect(sent().filter(([name]) => name === 'Resize')).toHaveLength(1);
 });
 
-test('the orb says what a press does, and draws on while levels arrive', async () => {
-  const { fake } = await openPuck();
+test('the orb says what a press does, draws on while levels arrive, and can be pulled at its rim when it is muted', async () => {
+  const { fake, pointer, sent } = await openPuck();
   const canvas = document.querySelector('canvas');
   await expect.poll(() => Number(canvas?.dataset.outline)).toBeGreaterThan(34);
   const meter = { level: 0, speechLevel: 0, bands: [], muted: false };
@@ -66,4 +66,9 @@ test('the orb says what a press does, and draws on while levels arrive', async (
   // Muted, the sphere is a fifth smaller.
   await expect.poll(() => Number(canvas?.dataset.outline)).toBeLessThan(29);
   expect(document.querySelector('canvas')).toBe(canvas);
+
+  pointer('pointerdown', 27);
+  pointer('pointermove', 40, 0, 13);
+  await expect.poll(() => sent().at(-1)).toEqual(['Resize', 40 / 0.8 / 0.42]);
+  pointer('pointerup', 40);
 });

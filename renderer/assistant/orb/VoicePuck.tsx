@@ -2,7 +2,7 @@ import type { VoicePhase } from '@brenvik/shared-types';
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { bridge } from '../../app/bridge';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
-import { boxReaching, orbZone } from './orbGeometry';
+import { boxReaching, MUTED_SIZE, orbZone } from './orbGeometry';
 import { VoiceOrb } from './VoiceOrb';
 import './VoicePuck.css';
 
@@ -41,8 +41,10 @@ export function VoicePuck() {
     setMicMuted(meter.micMuted);
   });
 
+  /** The way from the centre, measured on a sphere of full size. */
+  const wayOut = (x: number, y: number) => Math.hypot(x, y) / (micMuted ? MUTED_SIZE : 1);
   const zoneAt = ({ clientX, clientY }: { clientX: number; clientY: number }) =>
-    orbZone(side, Math.hypot(clientX - side / 2, clientY - side / 2));
+    orbZone(side, wayOut(clientX - side / 2, clientY - side / 2));
 
   /** Clicks beside the sphere are for what lies beneath. A gesture keeps the pointer also when it runs ahead. */
   function letThrough(isBeside: boolean): void {
@@ -84,7 +86,7 @@ export function VoicePuck() {
       assistant?.puckMove?.({ x: event.screenX - now.dx, y: event.screenY - now.dy });
     } else {
       // The edge of the sphere follows the pointer.
-      now.side = boxReaching(Math.hypot(event.screenX - now.x, event.screenY - now.y));
+      now.side = boxReaching(wayOut(event.screenX - now.x, event.screenY - now.y));
       now.frame ||= requestAnimationFrame(() => {
         now.frame = 0;
         assistant?.puckResize?.(now.side);

@@ -1,5 +1,8 @@
 import { PUCK_HALO, PUCK_SPHERE, puckSphereRadius } from '@brenvik/shared-types/assistant';
 
+/** The size of a muted sphere, compared with one that listens. */
+export const MUTED_SIZE = 0.8;
+
 /** Where the pointer is on an orb, by the side of its window and the distance from the centre. */
 export function orbZone(side: number, distance: number): 'beside' | 'rim' | 'body' {
   const radius = puckSphereRadius(side);

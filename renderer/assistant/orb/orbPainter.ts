@@ -2,6 +2,7 @@ import type { VoicePhase } from '@brenvik/shared-types';
 import { PUCK_HALO, PUCK_SPHERE } from '@brenvik/shared-types/assistant';
 import { themeColors } from '../../app/look/theme';
 import { smoothToward } from '../../app/smoothToward';
+import { MUTED_SIZE } from './orbGeometry';
 
 /** What the orb shows. It is read anew for each picture. */
 export interface OrbInput {
@@ -192,7 +193,7 @@ export function createOrbPainter(context: CanvasRenderingContext2D, read: () => 
       (size / PUCK_HALO) *
       PUCK_SPHERE *
       (1 + breath + 0.045 * fast + 0.035 * slow) *
-      (1 - 0.2 * mute);
+      (1 - (1 - MUTED_SIZE) * mute);
     const circle = (of: number) => {
       context.beginPath();
       context.arc(center, center, Math.max(1, of), 0, TURN);
