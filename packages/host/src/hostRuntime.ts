@@ -18,7 +18,7 @@ export { listAgentRuns } from './agents/runs/startAgentRuns';
 export { countChatTurns, drainChatTurns } from './chat/startChatTurns';
 export { countCompanyWork } from './hq/startHq';
 
-/* Voice sessions come with their own service. Until then nothing of them runs that quitting must wait for. */
+/* Nothing is left for these two: chats end in `drainChatTurns`, and a call of the assistant in `stopHost`. */
 export function beginHostShutdown(): void {}
 export function closeAllLiveSessions(): void {}
 /** The host cleans up by itself, some minutes after its start and then daily. */
