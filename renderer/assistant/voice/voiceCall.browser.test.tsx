@@ -71,13 +71,17 @@ test('a microphone that the user allows after the end of the call stays closed',
   expect(call()).toMatchObject({ voice: OFF, micError: 'The call was ended from another window.' });
 });
 
-test('a call that the user gives up while the host connects does not begin', async () => {
+test('a second press while the host connects changes nothing, and a call that was ended by then does not begin', async () => {
   let connect = (_state: unknown) => {};
   const connected = new Promise((resolve) => {
     connect = resolve;
   });
   host.answer('assistant.voiceStart', () => connected);
   const begun = toggleCall('/garden');
+  await toggleCall('/garden');
+  expect(host.callsOf('assistant.voiceStart')).toHaveLength(1);
+  expect(host.callsOf('assistant.voiceStop')).toEqual([]);
+  host.emit('assistant.onVoiceState', LISTENING);
   await toggleCall('/garden');
   connect(LISTENING);
   await begun;
@@ -128,4 +132,18 @@ test('the answer is heard until the host, the user or a mute silences it', async
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(call().speechLevel).toBe(0);
   toggleSpeaker();
+});
+
+test('a window without the microphone shows what is muted, and mutes it where it is open', () => {
+  voiceCall.subscribe(() => {})();
+  host.emit('assistant.onVoiceState', LISTENING);
+  const levels = { level: 0.1, speechLevel: 0, bands: [] };
+  host.emit('assistant.onVoiceMeter', { ...levels, micMuted: false, muted: false });
+  toggleMicrophone();
+  expect(host.callsOf('assistant.puckCommand')).toEqual([['mic']]);
+  expect(call()).toMatchObject({ isHere: false, micMuted: false, level: 0.1 });
+  host.emit('assistant.onVoiceMeter', { ...levels, micMuted: true, muted: false });
+  expect(call().micMuted).toBe(true);
+  host.emit('assistant.onVoiceState', OFF);
+  expect(call()).toMatchObject({ micMuted: false, level: 0 });
 });

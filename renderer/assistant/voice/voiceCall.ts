@@ -49,6 +49,11 @@ let here: CallHere | undefined;
 /** The host is being asked for a call. */
 let asking: AbortController | undefined;
 
+/** Another window has the microphone. */
+const isElsewhere = () => !here && voiceCall.snapshot().voice.active;
+/** What is muted here, while this window shows the call of another one. */
+let ownMutes: Pick<VoiceCall, 'micMuted' | 'muted'> | undefined;
+
 function listen(): void {
   const { assistant } = bridge;
   // Why a call has ended matters to the window that had it.
@@ -57,6 +62,13 @@ function listen(): void {
     if (!voiceCall.snapshot().muted) here?.player?.enqueue(speech);
   });
   assistant?.onVoiceInterrupt?.(() => here?.player?.stop());
+  // The window with the microphone tells the others, too.
+  assistant?.onVoiceMeter?.(({ level, speechLevel, micMuted, muted }) => {
+    if (!isElsewhere()) return;
+    const { micMuted: isMicMuted, muted: isMuted } = voiceCall.snapshot();
+    ownMutes ??= { micMuted: isMicMuted, muted: isMuted };
+    change({ level, speechLevel, micMuted, muted });
+  });
   // The host would go on talking to a page that is gone.
   addEventListener('pagehide', () => {
     if (here) void endCall();
@@ -70,6 +82,8 @@ function hearState(state: VoiceState | undefined): void {
   const isOldNews = !state.active && !voice.active && !state.error;
   if (!isOldNews) change({ voice: state });
   if (state.active) return;
+  if (ownMutes) change(ownMutes);
+  ownMutes = undefined;
   // Before it ends a call, this window closes the sound itself.
   if (here && !state.error) change({ micError: ENDED_ELSEWHERE });
   closeSound();
@@ -136,18 +150,27 @@ async function beginCall(projectPath: string): Promise<void> {
 export async function toggleCall(projectPath: string): Promise<void> {
   // The first one who listens connects the store.
   voiceCall.subscribe(() => {})();
-  const isThere = voiceCall.snapshot().voice.active || asking;
-  await (isThere ? endCall() : beginCall(projectPath));
+  if (voiceCall.snapshot().voice.active) await endCall();
+  // Nothing shows yet that the host connects, so a second press means the same as the first.
+  else if (!asking) await beginCall(projectPath);
 }
 
 /** Mutes the answer. */
 export function toggleSpeaker(): void {
+  if (isElsewhere()) {
+    bridge.assistant?.puckCommand?.('speaker');
+    return;
+  }
   const muted = !voiceCall.snapshot().muted;
   change({ muted });
   if (muted) here?.player?.stop();
 }
 
 export function toggleMicrophone(): void {
+  if (isElsewhere()) {
+    bridge.assistant?.puckCommand?.('mic');
+    return;
+  }
   const micMuted = !voiceCall.snapshot().micMuted;
   change({ micMuted, ...(micMuted && { level: 0 }) });
 }
