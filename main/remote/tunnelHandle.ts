@@ -27,6 +27,8 @@ export interface TunnelHandle {
 
 /** By these words a background service says that it is too old for tunnels. */
 const TOO_OLD = 'Unknown channel';
+/** By these words it says that the gateway is away. Then another credential does not help. */
+const AWAY = 'cannot be reached';
 
 let serviceUrl: string | null = null;
 let hear: ((info: TunnelStatusInfo) => void) | undefined;
@@ -73,9 +75,10 @@ export async function startTunnel(
     try {
       return serviceTunnel(await start(credential));
     } catch (error) {
-      if (!messageOf(error).includes(TOO_OLD)) {
+      const problem = messageOf(error);
+      if (!problem.includes(TOO_OLD)) {
         // The account may have taken the stored credential back.
-        if (credential === sessionToken) throw error;
+        if (credential === sessionToken || problem.includes(AWAY)) throw error;
         return serviceTunnel(await start(await hostCredential(identity, sessionToken, true)));
       }
     }

@@ -178,9 +178,9 @@ export class TunnelManager {
         problem = isRefused ? new TunnelRefused(text) : new Error(text);
         socket.terminate();
       });
-      socket.on('error', (error) => {
+      socket.on('error', (error: NodeJS.ErrnoException) => {
         // It also comes after `terminate`, and then says less.
-        if (!(problem instanceof TunnelRefused)) problem = error;
+        if (error.code) problem = new Error(`The server cannot be reached (${error.code}).`);
       });
       socket.on('message', (data) => {
         const message = readMessage(String(data));

@@ -19,14 +19,19 @@ function hostHelp({ kind, online, lastSeenAt }: AccountHostRow): string {
   return `${HOST_KIND_LABELS[kind] ?? 'Host'} · ${online ? 'online' : seen}`;
 }
 
-function remoteHelp({ enabled, visibility }: Partial<RemoteStatus> = {}): string {
-  if (!enabled)
-    return `Open this computer's projects from ${WEB_APP_ADDRESS} or your phone, signed in as you. Only your account can reach it.`;
+function remoteHelp({ enabled, visibility, server, problem }: Partial<RemoteStatus> = {}): string {
+  const where = server ?? WEB_APP_ADDRESS;
+  if (!enabled) {
+    return server === null
+      ? "Open this computer's projects from your phone or a browser, signed in as you. It needs a server of your own."
+      : `Open this computer's projects from ${where} or your phone, signed in as you. Only your account can reach it.`;
+  }
+  if (problem) return `On, but this computer cannot be reached now. ${problem}`;
   const reach =
     visibility === 'public'
       ? 'While you share a preview, everyone who has its link can reach that preview.'
       : 'Only your account can reach it.';
-  return `On: open this computer from ${WEB_APP_ADDRESS} or your phone, signed in as you. ${reach}`;
+  return `On: open this computer from ${where} or your phone, signed in as you. ${reach}`;
 }
 
 /** The computers of the account, and the remote access to this one. */
@@ -50,9 +55,9 @@ export function HostsPane() {
     if (answer?.error) setError(answer.error);
   }
   useRepeated(() => Promise.all([readStatus(), readHosts()]), undefined);
-  useBridgeEvent(bridge.remote?.onTunnelStatus, ({ error: fault }) => {
-    if (fault) setError(fault);
+  useBridgeEvent(bridge.remote?.onTunnelStatus, () => {
     void readStatus();
+    void readHosts();
   });
 
   /** One action at a time. Afterwards, the pane shows what the desktop process says. */
@@ -92,7 +97,8 @@ export function HostsPane() {
     // An incomplete list says nothing about what is missing.
     if (hosts.length > 0 || view.error) return undefined;
     if (!signedIn) return 'Sign in to see your hosts.';
-    return 'No hosts yet. Turn on remote access on a computer, or start a cloud host below.';
+    const cloudToo = cloud === undefined ? '' : ', or start a cloud host below';
+    return `No hosts yet. Turn on remote access on a computer${cloudToo}.`;
   }
   const shownNote = note();
   const isRunning = cloud?.state === 'running';

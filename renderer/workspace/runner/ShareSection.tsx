@@ -5,7 +5,7 @@ import { Segmented } from '../../app/controls/Segmented';
 import { useCopy } from '../../app/useCopy';
 import { isWebMode } from '../../app/webMode';
 import { openUrl, shortUrl } from './openUrl';
-import { PREVIEW_DOMAIN } from './shareStore';
+import { usePreviewServer } from './shareStore';
 import { useSharePreview } from './useSharePreview';
 
 interface ShareSectionProps {
@@ -17,6 +17,7 @@ interface ShareSectionProps {
 /** Publishes the running command through the tunnel, and ends that again. */
 export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
   const share = useSharePreview(projectPath);
+  const server = usePreviewServer();
   const { url, busy, error } = share;
   const port = localUrl ? Number(new URL(localUrl).port) : 0;
   // The web client has no tunnel: it is itself connected from outside.
@@ -60,7 +61,8 @@ export function ShareSection({ projectPath, localUrl }: ShareSectionProps) {
               busy={busy && 'Publishing…'}
               onClick={() => share.publish(port, 'private')}
             >
-              Publish :{port} on {PREVIEW_DOMAIN}
+              Publish :{port}
+              {server && ` on ${server}`}
             </Button>
             {busy && (
               <Button small kind="quiet" onClick={share.cancelPublish}>

@@ -43,6 +43,10 @@ export function setShareState(projectPath: string, patch: Partial<ShareState>): 
   globalThis.sessionStorage?.setItem(KEPT, JSON.stringify(ports));
 }
 
+/** The server that shows the previews. Null when there is none. */
+const server = createStore<string | null>(PREVIEW_DOMAIN);
+export const usePreviewServer = () => useStore(server);
+
 const attempts = new Map<string, AbortController>();
 
 /** There is one tunnel for all projects: each change waits for the one before. */
@@ -175,6 +179,7 @@ async function look(): Promise<void> {
   const status = await tunnelNow();
   if (!status) return;
   const { enabled, tunnelUrl, portAccess, visibility, problem } = status;
+  if (status.server !== undefined) server.set(status.server);
   const code = codeOf(tunnelUrl ?? '');
   for (const path of new Set([...shares.snapshot().keys(), ...runningProjects()])) {
     const { busy, url, port } = getShareState(path);

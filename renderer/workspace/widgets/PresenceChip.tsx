@@ -38,10 +38,12 @@ async function readOthers(): Promise<string[]> {
     bridge.clients?.list?.().catch(() => []),
     remoteStatus?.catch(() => undefined),
   ]);
-  const paired = remote?.enabled ? remote.connectedClients : 0;
+  // The list has them already, unless the desktop process runs the host itself.
+  const listed = new Set(clients?.map(({ id }) => id));
+  const paired = (remote?.sessions ?? []).filter(({ id }) => !listed.has(`remote:${id}`));
   return [
     ...(clients ?? []).filter(({ you }) => !you).map(clientDeviceLabel),
-    ...Array<string>(paired).fill('Remote device'),
+    ...paired.map(() => 'Remote device'),
   ];
 }
 

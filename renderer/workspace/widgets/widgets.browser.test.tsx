@@ -77,9 +77,9 @@ test('the chip counts the other devices, and disappears with the last one', asyn
   const { answer, emit } = installFakeBridge({
     'clients.list': [
       { id: '1', kind: 'window', you: true },
-      ...[device('2', 'web'), device('3', 'web'), device('4', 'phone')],
+      ...[device('2', 'web'), device('3', 'web'), device('remote:phone', 'phone')],
     ],
-    'remote.getStatus': { enabled: true, connectedClients: 1 },
+    'remote.getStatus': { enabled: true, sessions: [{ id: 'attic' }, { id: 'phone' }] },
   });
   const page = await render(<PresenceChip />);
   const chip = page.getByRole('img', { name: '4 other devices connected' });
