@@ -38,7 +38,9 @@ export function createPairedClients(
   function serve(socket: WebSocket, query: URLSearchParams, isGuest: boolean): void {
     // A guest who takes the id of the owner's phone must not take its connection.
     const id = isGuest ? `guest-${randomUUID()}` : query.get('session');
-    const caller = remoteContext(id, isGuest);
+    const page = query.get('page');
+    // Each page of a browser is a client of its own.
+    const caller = remoteContext(page ? `${id}-${page}` : id, isGuest);
     const session: Session = {
       id: id ?? caller.clientId,
       name: query.get('name') ?? 'A device',

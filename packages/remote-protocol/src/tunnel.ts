@@ -53,6 +53,8 @@ export interface Greeting {
   readonly pass?: string;
   /** The device keeps this id. */
   readonly session: string;
+  /** Which page of the device it is. The page that comes back gets what it has missed. */
+  readonly page: string;
   /** "Firefox on Android" */
   readonly name: string;
 }
@@ -60,6 +62,9 @@ export type GreetingAnswer =
   | { readonly key: string }
   /** `isOver`: this device has been disconnected by the owner, and has to sign in again. */
   | { readonly error: string; readonly isOver?: true };
+
+/** Closes a connection that its device will continue with another one. Any other code is a goodbye. */
+export const CUT = 4000;
 
 const CODE = /^[a-z0-9]{10}$/;
 /** Codes appear in host names, where capitals and small letters are the same. */

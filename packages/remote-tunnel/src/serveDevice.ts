@@ -1,6 +1,4 @@
-import { deflateRawSync } from 'node:zlib';
-import { createSealedMessages } from '@brenvik/remote-protocol/sealedMessages';
-import { answerDevice, type Bytes } from '@brenvik/remote-protocol/sealing';
+import { answerDevice } from '@brenvik/remote-protocol/sealing';
 import {
   type Greeting,
   type GreetingAnswer,
@@ -8,6 +6,7 @@ import {
 } from '@brenvik/remote-protocol/tunnel';
 import { messageOf } from '@brenvik/shared-types';
 import { WebSocket } from 'ws';
+import { type Conversation, startConversation } from './conversation';
 import type { Owner } from './owner';
 
 interface Door {
@@ -17,16 +16,15 @@ interface Door {
   readonly isPublic: () => boolean;
   /** The device has proved that it belongs to the owner. */
   readonly onOwner: () => void;
+  /** With the pages of the owner's devices, by their names. */
+  readonly conversations: Map<string, Conversation>;
 }
 
 const GREETING_MS = 10_000;
-/** While this much waits for the device, nothing more is read for it. */
-const MOST_WAITING = 4 * 1024 * 1024;
+/** Guests have nothing to say. */
 const GUEST_BYTES = 64 * 1024;
 /** The service refuses a device that was disconnected by its owner. */
 const IS_OVER = 410;
-/** These codes tell that a connection ended without one. */
-const UNSENDABLE: ReadonlySet<number> = new Set([1005, 1006]);
 
 /** Lets one device speak with the service of this computer, with the rights that it has. */
 export function serveDevice(device: WebSocket, door: Door): void {
@@ -47,20 +45,21 @@ export function serveDevice(device: WebSocket, door: Door): void {
 class DeviceOver extends Error {}
 
 function readGreeting(text: string): Greeting {
-  const { version, key, pass, session, name } = JSON.parse(text);
+  const { version, key, pass, session, page, name } = JSON.parse(text);
   if (version !== TUNNEL_VERSION) {
     throw new Error(
       'This computer has another version of Brenvik. Update it, and load this page again.',
     );
   }
-  const isWhole = [key, session, name].every((field) => typeof field === 'string');
+  const isWhole = [key, session, page, name].every((field) => typeof field === 'string');
   if (!isWhole) throw new Error('That was no greeting.');
-  return { version, key, session, name, ...(typeof pass === 'string' && { pass }) };
+  return { version, key, session, page, name, ...(typeof pass === 'string' && { pass }) };
 }
 
 async function letIn(device: WebSocket, door: Door, text: string): Promise<void> {
-  const { key, pass, session, name } = readGreeting(text);
-  const { owner, localPort, daemonToken } = door;
+  const greeting = readGreeting(text);
+  const { key, pass } = greeting;
+  const { owner } = door;
   const signIn = pass === undefined ? undefined : await owner?.signInOf(pass, key);
   const isOwners = signIn !== undefined;
   if (!isOwners && (pass !== undefined || !door.isPublic())) {
@@ -69,11 +68,24 @@ async function letIn(device: WebSocket, door: Door, text: string): Promise<void>
   if (isOwners) door.onOwner();
 
   const { key: ownKey, sealing } = await answerDevice(key, isOwners ? owner?.keys : undefined);
-  const query = new URLSearchParams({
-    session,
-    name: name.slice(0, 80),
-    ...(signIn && { signIn }),
-  });
+  const conversation = await conversationWith(greeting, door, signIn);
+  if (device.readyState !== WebSocket.OPEN) return;
+  device.send(JSON.stringify({ key: ownKey } satisfies GreetingAnswer));
+  conversation.continueOver(device, sealing);
+}
+
+/** A page that has lost its line goes on with what it has begun. */
+async function conversationWith(
+  { session, page, name }: Greeting,
+  { localPort, daemonToken, conversations }: Door,
+  signIn: string | undefined,
+): Promise<Conversation> {
+  const isOwners = signIn !== undefined;
+  const id = JSON.stringify([signIn, session, page]);
+  const begun = isOwners ? conversations.get(id) : undefined;
+  if (begun?.isOpen()) return begun;
+  const about = { session, page, name: name.slice(0, 80) };
+  const query = new URLSearchParams({ ...about, ...(signIn && { signIn }) });
   const service = new WebSocket(
     `ws://127.0.0.1:${localPort}/${isOwners ? 'device' : 'guest'}?${query}`,
     {
@@ -84,34 +96,12 @@ async function letIn(device: WebSocket, door: Door, text: string): Promise<void>
     },
   );
   await opened(service);
-  if (device.readyState !== WebSocket.OPEN) return service.terminate();
-
-  let waiting = 0;
-  const messages = createSealedMessages({
-    sealing,
-    deflate: (plain) => deflateRawSync(plain, { level: 1 }),
-    send(sealed) {
-      waiting += sealed.length;
-      if (waiting > MOST_WAITING) service.pause();
-      device.send(sealed, () => {
-        waiting -= sealed.length;
-        if (waiting < MOST_WAITING / 2) service.resume();
-      });
-    },
-    onText: (message) => service.readyState === WebSocket.OPEN && service.send(message),
-    // Only the service asks how far its messages have been read.
-    onPing: () => undefined,
-    onPong: (mark) => service.readyState === WebSocket.OPEN && service.pong(mark),
-    onBroken: () => device.terminate(),
-    ...(!isOwners && { mostBytes: GUEST_BYTES }),
-  });
-  service.on('message', (data) => messages.sendText(data as Buffer));
-  service.on('ping', (mark) => messages.ping(String(mark)));
-  service.on('close', (code, reason) => device.close(UNSENDABLE.has(code) ? 1001 : code, reason));
-  service.on('error', () => {});
-  device.on('close', () => service.close());
-  device.on('message', (data) => messages.hear(new Uint8Array(data as Buffer) as Bytes));
-  device.send(JSON.stringify({ key: ownKey } satisfies GreetingAnswer));
+  const conversation = startConversation(service, isOwners ? undefined : GUEST_BYTES);
+  if (isOwners) {
+    conversations.set(id, conversation);
+    service.on('close', () => conversations.get(id) === conversation && conversations.delete(id));
+  }
+  return conversation;
 }
 
 function opened(service: WebSocket): Promise<void> {

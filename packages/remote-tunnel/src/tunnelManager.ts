@@ -13,6 +13,7 @@ import {
   type TunnelStatusInfo,
 } from '@brenvik/shared-types';
 import { WebSocket } from 'ws';
+import type { Conversation } from './conversation';
 import { type Owner, ownerAt } from './owner';
 import { normalizePortAccess } from './portAccess';
 import { serveDevice } from './serveDevice';
@@ -57,6 +58,7 @@ const visibilityOf = (value: unknown): RemoteVisibility =>
 export class TunnelManager {
   readonly #options: TunnelOptions;
   readonly #visits = new Set<Visit>();
+  readonly #conversations = new Map<string, Conversation>();
   #terms: TunnelTerms;
   #owner: Owner | undefined;
   #socket: WebSocket | undefined;
@@ -103,7 +105,7 @@ export class TunnelManager {
     this.#socket?.close(1000);
     this.#socket = undefined;
     this.#url = null;
-    for (const { end } of this.#visits) end();
+    this.#endAll();
     this.#tell('stopped');
   }
 
@@ -125,6 +127,9 @@ export class TunnelManager {
     });
   }
 
+  #endAll(): void {
+    for (const { end } of [...this.#visits, ...this.#conversations.values()]) end();
+  }
   #endVisits(isOver: (visit: Visit) => boolean): void {
     for (const visit of this.#visits) if (isOver(visit)) visit.end();
   }
@@ -213,7 +218,7 @@ export class TunnelManager {
     if (problem instanceof TunnelRefused) {
       this.#isWanted = false;
       this.#url = null;
-      for (const { end } of this.#visits) end();
+      this.#endAll();
       this.#tell('error', problem.message);
       return;
     }
@@ -239,7 +244,7 @@ export class TunnelManager {
     socket.on('error', () => {});
     if (port === undefined) {
       serveDevice(socket, {
-        ...{ localPort, daemonToken, owner: this.#owner },
+        ...{ localPort, daemonToken, owner: this.#owner, conversations: this.#conversations },
         isPublic: () => this.#terms.visibility === 'public',
         onOwner: () => {
           owns = true;

@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { joinComputer } from '@brenvik/remote-protocol/joinComputer';
+import { type JoinState, joinComputer } from '@brenvik/remote-protocol/joinComputer';
 import { TunnelManager } from '@brenvik/remote-tunnel';
 import type { PortAccessPolicy, RemoteVisibility, TunnelStatusInfo } from '@brenvik/shared-types';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -77,21 +77,19 @@ async function startAll(
   const code = tunnel.url?.slice(-10) ?? '';
 
   const join_ = async (session?: string, heard: (text: string) => void = () => undefined) => {
-    const ending = new AbortController();
-    stops.push(() => ending.abort());
-    const onClosed = vi.fn();
-    const link = await joinComputer({
-      ...{
-        gateway: gateway.address.replace('http', 'ws'),
-        code,
-        session: 'phone',
-        name: 'A phone',
-      },
+    const states: JoinState[] = [];
+    const link = joinComputer({
+      ...{ gateway: gateway.address.replace('http', 'ws'), code },
+      ...{ session: 'phone', page: 'one', name: 'A phone' },
       ...(session && { passFor: (key) => ask('/auth/passes', { hostId: 'desk', key }, session) }),
       open: (address) => new WebSocket(address) as unknown as globalThis.WebSocket,
-      ...{ onText: heard, onPing: () => undefined, onClosed, signal: ending.signal },
+      ...{ onText: heard, onPing: () => undefined, onState: (state) => states.push(state) },
     });
-    return { ...link, onClosed };
+    stops.push(link.stop);
+    await vi.waitFor(() => expect(states.length).toBeGreaterThan(1));
+    const [, first] = states;
+    if (first && 'problem' in first) throw new Error(first.problem);
+    return { ...link, states };
   };
   return {
     ...{ ask, signUp, token, authToken, gateway, restartGateway },
@@ -109,7 +107,9 @@ test('the owner reaches the computer through the gateway, and nobody else does',
   link.send(long);
   await vi.waitFor(() => expect(heard).toEqual(['/device hello', `/device ${long}`]));
   expect(service.asked).toEqual([
-    expect.stringMatching(/^\/device\?session=phone&name=A\+phone&signIn=\S+ Bearer secret$/),
+    expect.stringMatching(
+      /^\/device\?session=phone&page=one&name=A\+phone&signIn=\S+ Bearer secret$/,
+    ),
   ]);
 
   await expect(join(await signUp('eve@example.com'))).rejects.toThrow('not online');
@@ -121,7 +121,7 @@ test('a guest comes in only while something is shared', async () => {
   const guest = await join();
   expect(service.asked[0]).toMatch(/^\/guest\?/);
   await tunnel.setVisibility('PUBLIC');
-  await vi.waitFor(() => expect(guest.onClosed).toHaveBeenCalled());
+  await vi.waitFor(() => expect(guest.states.at(-1)?.kind).toBe('waiting'));
   await expect(join()).rejects.toThrow('not shared with you');
 });
 

@@ -2,8 +2,9 @@ import type { RawData, WebSocket } from 'ws';
 
 /** While this much waits for one side, nothing more is read from the other. */
 const MOST_WAITING = 512 * 1024;
-/** These codes tell that a connection ended without one. */
-const UNSENDABLE: ReadonlySet<number> = new Set([1005, 1006, 1015]);
+/** These codes tell that a connection was closed without one, or was lost. */
+const NO_CODE = 1005;
+const LOST: ReadonlySet<number> = new Set([1006, 1015]);
 
 /** Passes everything on, both ways, until one side closes. */
 export function joinSockets(one: WebSocket, other: WebSocket): void {
@@ -22,5 +23,9 @@ function pass(from: WebSocket, to: WebSocket): void {
       if (waiting <= MOST_WAITING / 2) from.resume();
     });
   });
-  from.on('close', (code, reason) => to.close(UNSENDABLE.has(code) ? 1001 : code, reason));
+  from.on('close', (code, reason) => {
+    // The other side can tell a lost line from a goodbye.
+    if (LOST.has(code)) to.terminate();
+    else to.close(code === NO_CODE ? 1000 : code, reason);
+  });
 }
