@@ -70,7 +70,7 @@ export function cleanTranscript(text: string): string {
     .trim();
   return (
     withoutQuotes(unfenced)
-      .replace(/[\s\p{Cc}]+/gu, ' ')
+      .replace(/[\s\p{Cc}\p{Bidi_C}]+/gu, ' ')
       .trim()
       // Models end what they take for a sentence with a period. In "git add ." it belongs to the command.
       .replace(/([\p{L}\p{N}])\.$/u, '$1')
@@ -120,6 +120,8 @@ async function send(clip: Buffer, rate: number, key: string): Promise<Result<{ t
     method: 'POST',
     headers: { 'x-goog-api-key': key, 'Content-Type': 'application/json' },
     body: requestBody(wavFromPcm16(padPcm16(clip, rate), rate)),
+    // The key would travel with it.
+    redirect: 'error',
     signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
   });
   if (!response.ok) {

@@ -38,12 +38,27 @@ test('the microphone records as long as it is held, and Escape drops the recordi
   await expect.element(page.getByRole('status')).toHaveTextContent('Listening — release to type');
   await userEvent.keyboard('{/Enter}');
   await expect.element(page.getByRole('status')).toHaveTextContent('Transcribing…');
+  await userEvent.keyboard('{Enter>}{Tab}');
+  await expect.element(page.getByRole('status')).toHaveTextContent('Transcribing…');
+  await userEvent.keyboard('{/Enter}{Shift>}{Tab}{/Shift}');
 
   publishSettings({ dictationMode: 'toggle' });
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('status')).toHaveTextContent('Listening — press again');
   await userEvent.keyboard('{Escape}');
-  expect(did).toEqual(['start', 'stop', 'toggle', 'cancel']);
+  expect(did).toEqual(['start', 'stop', 'start', 'stop', 'toggle', 'cancel']);
+});
+
+test.each([
+  ['is covered by another screen', (pane: HTMLElement) => pane.setAttribute('inert', '')],
+  ['is hidden', (pane: HTMLElement) => pane.style.setProperty('visibility', 'hidden')],
+])('the microphone closes when its field %s', async (_, leave) => {
+  did.length = 0;
+  publishSettings({ dictationMode: 'toggle' });
+  const page = await render(<Microphone />);
+  await page.getByRole('button', { name: 'Dictate' }).click();
+  leave(page.container);
+  await expect.poll(() => did).toEqual(['toggle', 'stop']);
 });
 
 test('a recording that the shortcut has begun does not ask to release a button', async () => {

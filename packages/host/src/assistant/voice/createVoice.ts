@@ -1,4 +1,4 @@
-import { IPC, type Stop, stopAll, type VoiceState } from '@brenvik/shared-types';
+import { IPC, messageOf, type Stop, stopAll, type VoiceState } from '@brenvik/shared-types';
 import { loadSecrets, loadSettings, SPEECH } from '@brenvik/state';
 import type { HostCore } from '../../hostCore';
 import type { Conversation } from '../conversation';
@@ -57,7 +57,7 @@ export function createVoice(
     });
     async function begin() {
       // The microphone of another device is none of this computer's business.
-      const refusal = isHere ? await desktop.microphoneAccess() : null;
+      const refusal = isHere ? await desktop.microphoneAccess().catch(messageOf) : null;
       if (refusal) call.end(refusal);
       return call.begin();
     }

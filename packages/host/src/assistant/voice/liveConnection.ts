@@ -7,6 +7,7 @@ import { type SpeechFault, whyEnded, whyRefused, whyUnreachable } from './speech
 const PATH = '/ws/google.ai.generativelanguage.v1beta.GenerativeService.BidiGenerateContent';
 const SETUP_MS = 10_000;
 const MOST_BODY_BYTES = 16 * 1024;
+const MOST_MESSAGE_BYTES = 16 * 1024 * 1024;
 /** A lost network tells nothing. The service may take half a minute to answer a ping, but it is never silent so long. */
 const PING_MS = 10_000;
 const SILENT_MS = 40_000;
@@ -38,6 +39,7 @@ export function connectLive(parts: ConnectionParts): Promise<LiveConnection | Sp
         headers: { 'x-goog-api-key': key },
         handshakeTimeout: SETUP_MS,
         perMessageDeflate: false,
+        maxPayload: MOST_MESSAGE_BYTES,
       });
     } catch (error) {
       return resolve(whyUnreachable(error));

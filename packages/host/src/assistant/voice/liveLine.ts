@@ -1,7 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { messageOf } from '@brenvik/shared-types';
 import { connectLive, type LiveConnection } from './liveConnection';
 import type { LiveEvent } from './liveMessages';
-import type { SpeechFault } from './speechFaults';
+import { type SpeechFault, whyEnded } from './speechFaults';
 
 export interface LineParts {
   readonly address: string;
@@ -22,6 +23,10 @@ const MOST_WAITING = 4;
 /** How long before the end that the service has told there must be another connection. */
 const RENEWAL_MS = 5000;
 const TRIES_AFTER_MS = [0, 1000, 3000];
+/** The service says how long a connection still lives. None lives longer than this. */
+const LONGEST_LEFT_MS = 600_000;
+/** A service that wants each connection to be renewed at once is given up like one that breaks them. */
+const SHORT_MS = 5000;
 const LOUD = 0.015;
 
 /** The way to the speech service. Its connections live ten minutes at most, and a talk goes on over several of them. */
@@ -33,6 +38,7 @@ export class LiveLine {
   readonly #waiting: string[] = [];
   /** Since the service has last finished an answer. */
   #tries = 0;
+  #openedAt = 0;
   #silence: NodeJS.Timeout | undefined;
   #renewal: NodeJS.Timeout | undefined;
 
@@ -43,14 +49,20 @@ export class LiveLine {
   /** Answers why it could not connect. */
   async open(): Promise<SpeechFault | undefined> {
     const { address, key, setup } = this.#parts;
-    const found = await connectLive({
-      ...{ address, key: key(), setup: await setup(this.#handle), signal: this.#end.signal },
-      hear: (event) => this.#hear(event),
-      lost: (fault) => void this.#connectAgain(fault),
-    });
-    if ('text' in found) return found;
-    this.#connection = found;
-    return undefined;
+    try {
+      const found = await connectLive({
+        ...{ address, key: key(), setup: await setup(this.#handle), signal: this.#end.signal },
+        hear: (event) => this.#hear(event),
+        lost: (fault) => void this.#connectAgain(fault),
+      });
+      if ('text' in found) return found;
+      this.#connection = found;
+      this.#openedAt = Date.now();
+      return undefined;
+    } catch (error) {
+      // What the model is told first could not be read.
+      return { text: messageOf(error), isFinal: true };
+    }
   }
 
   /** What answers a message of one connection is of no use to the next. */
@@ -81,7 +93,8 @@ export class LiveLine {
     if (event.kind === 'turnEnd') this.#tries = 0;
     if (event.kind !== 'leaving') return this.#parts.hear(event);
     clearTimeout(this.#renewal);
-    this.#renewal = setTimeout(() => this.renew(), Math.max(0, event.leftMs - RENEWAL_MS));
+    const leftMs = Math.min(event.leftMs, LONGEST_LEFT_MS);
+    this.#renewal = setTimeout(() => this.renew(), Math.max(0, leftMs - RENEWAL_MS));
     this.renewWhenDue();
   }
 
@@ -102,7 +115,7 @@ export class LiveLine {
     // The service refuses a second connection for the same talk.
     this.#connection?.close();
     this.#connection = undefined;
-    if (!fault) this.#tries = 0;
+    if (!fault && Date.now() - this.#openedAt > SHORT_MS) this.#tries = 0;
 
     let latest = fault;
     while (!latest?.isFinal && this.#tries < TRIES_AFTER_MS.length) {
@@ -121,7 +134,7 @@ export class LiveLine {
       latest = undefined;
       this.#tries = 0;
     }
-    this.#parts.lost(latest?.text ?? '');
+    this.#parts.lost((latest ?? whyEnded(1000, '', '')).text);
   }
 
   close(): void {

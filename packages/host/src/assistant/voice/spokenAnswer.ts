@@ -30,9 +30,14 @@ export class SpokenAnswer {
       .trim();
   }
 
+  /** How much the page still has to play. */
+  unheardMs(now = Date.now()): number {
+    return Math.max(0, this.#endsAt - now);
+  }
+
   /** What has been played until now. */
   played(now = Date.now()): string {
-    const playedMs = this.#lengthMs - Math.max(0, this.#endsAt - now);
+    const playedMs = this.#lengthMs - this.unheardMs(now);
     const heard = this.#words.filter(({ atMs }) => atMs <= playedMs);
     const text = heard
       .map(({ text }) => text)

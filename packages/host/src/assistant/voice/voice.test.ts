@@ -1,9 +1,12 @@
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
 import type { SpeechScript } from '@brenvik/local-services/speech/speechScript';
 import { startSpeechService } from '@brenvik/local-services/speech/speechService';
 import { speechSound } from '@brenvik/local-services/speech/speechSound';
 import { type AssistantMessage, fieldsOf, type VoiceState } from '@brenvik/shared-types';
 import { saveSecrets } from '@brenvik/state';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { WebSocketServer } from 'ws';
 import { startTestHost } from '../../test/testHost';
 import type { ConversationTool } from '../conversation';
 import { createVoice } from './createVoice';
@@ -11,18 +14,24 @@ import { createVoice } from './createVoice';
 const KEY = 'made-up';
 const CHUNK_BYTES = 8192;
 
-async function startCalls(script: SpeechScript, tools: readonly ConversationTool[] = []) {
+async function startCalls(
+  script: SpeechScript,
+  tools: readonly ConversationTool[] = [],
+  instructions = async () => 'Be brief.',
+  address?: string,
+) {
   const speech = await startSpeechService({ key: KEY, ...script });
   onTestFinished(speech.stop);
   const notes: string[] = [];
   const note = (role: AssistantMessage['role'], content: string) =>
     void notes.push(`${role}: ${content}`);
-  const conversation = { instructions: async () => 'Be brief.', tools: () => tools, note };
+  const conversation = { instructions, tools: () => tools, note };
   const models = { liveModel: 'gemini-3.8-live', sampleModel: 'gemini-3.8-flash-lite-tts' };
   const host = startTestHost({
     desktop: { microphoneAccess: async () => null },
     services: [
-      (core) => createVoice(core, conversation, { address: speech.address, ...models }).stop,
+      (core) =>
+        createVoice(core, conversation, { address: address ?? speech.address, ...models }).stop,
     ],
   });
   saveSecrets({ geminiApiKey: KEY }, host.stateDir);
@@ -185,6 +194,41 @@ test('a service that does not come back ends the call with a reason', async () =
   await vi.waitFor(() =>
     expect(calls.states().at(-1)).toMatchObject({ active: false, error: /internet/ }),
   );
+});
+
+const sound = { inlineData: { data: Buffer.alloc(240 * 48_000).toString('base64') } };
+test.each([
+  ['wants a new connection each time', { goAway: { timeLeft: '0s' } }, /has ended the call/],
+  ['sends speech for hours', { serverContent: { modelTurn: { parts: [sound] } } }, /too much/],
+  ['uses a thousand tools at once', { toolCall: { functionCalls: Array(1000) } }, /too much/],
+])('a speech service that %s loses the call', async (_, message, reason) => {
+  const service = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+  onTestFinished(() => service.close());
+  service.on('connection', (socket) =>
+    socket.once('message', () => {
+      socket.send('{"setupComplete":{}}');
+      for (let sent = 0; sent < 4; sent++) socket.send(JSON.stringify(message));
+    }),
+  );
+  await once(service, 'listening');
+  const { port } = service.address() as AddressInfo;
+  const calls = await startCalls({}, [], undefined, `http://127.0.0.1:${port}`);
+  await calls.start();
+  await vi.waitFor(
+    () =>
+      expect(calls.states().at(-1)).toMatchObject({
+        active: false,
+        error: expect.stringMatching(reason),
+      }),
+    8000,
+  );
+});
+
+test('a call that cannot be prepared is refused, and the next one can begin', async () => {
+  const instructions = vi.fn(async () => 'Be brief.').mockRejectedValueOnce(new Error('No notes.'));
+  const calls = await startCalls({}, [], instructions);
+  expect(await calls.start()).toMatchObject({ active: false, error: 'No notes.' });
+  expect(await calls.start()).toEqual(LISTENING);
 });
 
 test('the call belongs to the window that began it, and ends with it', async () => {

@@ -22,6 +22,11 @@ export interface CallParts {
 
 /** When the service does not tell it, the user has finished after such a pause. */
 const PAUSE_MS = 700;
+/** Far more than anybody says, hears or asks for at a time. A service that goes on would fill the memory. */
+const MOST_LETTERS = 100_000;
+const MOST_UNHEARD_MS = 600_000;
+const MOST_TOOLS = 100;
+const TOO_MUCH = 'The speech service has sent far too much, so the call was ended.';
 /** Now and then the service hears a question and does not answer it. */
 const UNANSWERED_MS = 10_000;
 
@@ -39,6 +44,8 @@ export class VoiceCall {
   /** What the user has said since it was noted last. */
   #heard = '';
   #answer = new SpokenAnswer();
+  /** How much was said in this turn, by both. */
+  #letters = 0;
   #isAnswering = false;
   /** The page has all speech of this answer. */
   #isAllSaid = false;
@@ -148,6 +155,10 @@ export class VoiceCall {
   }
 
   #hear(event: LiveEvent) {
+    if ('text' in event) this.#letters += event.text.length;
+    if (this.#letters > MOST_LETTERS || this.#answer.unheardMs() > MOST_UNHEARD_MS) {
+      return this.end(TOO_MUCH);
+    }
     switch (event.kind) {
       case 'handle':
         this.#unsaved = [];
@@ -243,6 +254,7 @@ export class VoiceCall {
   #noteTurn(answer: string): void {
     const heard = this.#heard.trim();
     this.#heard = '';
+    this.#letters = 0;
     this.#answer = new SpokenAnswer();
     if (heard) this.#unsaved.push(`The user said: ${heard}`);
     if (answer) this.#unsaved.push(`You said: ${answer}`);
@@ -256,6 +268,10 @@ export class VoiceCall {
   }
 
   #work(calls: readonly ToolCall[]): void {
+    if (this.#running.size + calls.length > MOST_TOOLS) {
+      this.end(TOO_MUCH);
+      return;
+    }
     clearTimeout(this.#timer);
     // In the conversation, the question stands before what the tools do.
     this.#noteTurn(this.#answer.all());
