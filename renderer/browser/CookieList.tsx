@@ -2,6 +2,7 @@ import type { BrowserCookieRow, CookieListing } from '@brenvik/shared-types';
 import { useEffect, useState } from 'react';
 import { bridge } from '../app/bridge';
 import { Button } from '../app/controls/Button';
+import { useWindowKeys } from '../app/pageKeys';
 
 const endOf = ({ session, expires }: BrowserCookieRow) => {
   if (session) return 'session';
@@ -19,6 +20,11 @@ export function CookieList({ onClose }: { onClose: () => void }) {
     );
     return () => visit.abort();
   }, []);
+
+  useWindowKeys(({ key, target }) => {
+    if (key === 'Escape' && target instanceof Element && target.closest('.browser-panel'))
+      onClose();
+  });
 
   function clear() {
     bridge.browser?.clearData?.().catch(() => undefined);
