@@ -10,6 +10,7 @@ import {
   dropFences,
   expectUserLoad,
   fencedOut,
+  hasFences,
   LOAD_TIMEOUT_MS,
   loadStarted,
   loadStopped,
@@ -21,7 +22,7 @@ import {
   userJustActed,
   watchPage,
 } from './fences';
-import { clearLogs, logConsole, logRequest } from './siteLogs';
+import { clearLogs, logConsole, logFailure } from './siteLogs';
 import { isWebAddress, toUrl } from './toUrl';
 
 /**
@@ -33,6 +34,8 @@ const STORAGE = 'brenvik-browser';
 const MAX_SETTLE_MS = 5000;
 const FIRST_SETTLE_MS = 150;
 const SETTLE_STEP_MS = 100;
+/** A chat's next call often follows soon. */
+const GUARD_MS = 5000;
 
 interface View {
   readonly window: ShellWindow;
@@ -51,8 +54,9 @@ interface Report {
 
 let view: View | undefined;
 let opening: Promise<View | undefined> | undefined;
-/** A fence was raised in this run. */
+/** The browser asks before the page leaves. */
 let isGuarded = false;
+let guardTimer: NodeJS.Timeout | undefined;
 const reports = new WeakMap<ShellWindow, Report>();
 
 const done = (text: string): BrowserReply => ({ ok: true, text });
@@ -107,12 +111,12 @@ function mayLoad(address: string, cause: 'page' | 'redirect'): boolean {
 }
 
 const mayUse = (permission: string, address: string) =>
-  permission === 'fullscreen' || (permission === 'clipboardReadWrite' && isLocalUrl(address));
+  permission === 'fullscreen' || (permission === 'clipboard-read' && isLocalUrl(address));
 
 async function createView(window: ShellWindow): Promise<View | undefined> {
   const site = await currentShell().openSite?.(window, { storage: STORAGE, mayLoad, mayUse });
   if (!site) return undefined;
-  if (isGuarded) await site.guard();
+  if (isGuarded) await site.guard(true);
   const created: View = { window, site };
   view = created;
   clearLogs();
@@ -125,7 +129,7 @@ async function createView(window: ShellWindow): Promise<View | undefined> {
   site.on('stopped', loadStopped);
   site.on('input', userActed);
   site.on('console', logConsole);
-  site.on('request', logRequest);
+  site.on('requestFailed', logFailure);
   site.on('newWindow', (address) => {
     const byUser = userJustActed();
     if (!isWebAddress(address) || fencedOut(address, byUser)) return;
@@ -189,10 +193,24 @@ async function releaseView(): Promise<void> {
   await site?.close();
 }
 
-/** Called before a fence is raised, which only then can stop the page where its requests leave. */
+/**
+ * Called before a fence is raised, which only then can stop the page where its requests leave. Guarded pages load slower, so
+ * this ends soon after the last fence.
+ */
 export async function guardView(): Promise<void> {
+  clearInterval(guardTimer);
   isGuarded = true;
-  await currentSite()?.guard();
+  await currentSite()?.guard(true);
+  clearInterval(guardTimer);
+  guardTimer = setInterval(() => {
+    if (hasFences()) return;
+    clearInterval(guardTimer);
+    isGuarded = false;
+    // The page may be closing.
+    currentSite()
+      ?.guard(false)
+      .catch(() => {});
+  }, GUARD_MS).unref();
 }
 
 export function setPreviewBounds(window: ShellWindow, report: Report): void {

@@ -117,6 +117,9 @@ export function dropFences(): void {
   fences.clear();
 }
 
+/** A lapsed fence counts until its time to hold the page is over. */
+export const hasFences = () => fences.size > 0;
+
 /** Whether the fences stop a navigation. Those that do remember the address. */
 export function fencedOut(url: string, byUser = false): boolean {
   const origin = originOf(url);

@@ -20,12 +20,10 @@ export function logConsole(
   add(consoleLines, `${level}: ${text}${source ? ` (${file}:${line})` : ''}`);
 }
 
-export function logRequest(method: string, address: string, outcome: number | string): void {
-  const hasFailed = typeof outcome === 'number' ? outcome >= 400 : outcome !== 'ERR_ABORTED';
-  if (!hasFailed) return;
+export function logFailure(address: string, outcome: number | string, method = ''): void {
   const isLong = address.length > LONGEST_ADDRESS;
   const short = isLong ? `${address.slice(0, LONGEST_ADDRESS - 3)}…` : address;
-  add(requestLines, `${outcome} ${method} ${short}`);
+  add(requestLines, [outcome, method, short].filter(Boolean).join(' '));
 }
 
 export function clearLogs(): void {

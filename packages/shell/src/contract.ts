@@ -243,7 +243,7 @@ export interface SiteOptions {
    * redirect is always asked about.
    */
   mayLoad(address: string, cause: 'page' | 'redirect'): boolean;
-  /** Asked when the site wants the use of "clipboardReadWrite" or the like. `address` is that of the document. */
+  /** Whether a document at this address may use "fullscreen", "clipboard-read" or the like. */
   mayUse(permission: string, address: string): boolean;
 }
 
@@ -259,8 +259,11 @@ export interface SiteEvents {
   /** The user pressed a key or a button on the site, or tapped on it. Scripts cannot cause this. */
   input: () => void;
   console: (level: 'warn' | 'error', text: string, source: string, line: number) => void;
-  /** A request ended with a status, or failed with an error such as "ERR_CONNECTION_REFUSED". */
-  request: (method: string, address: string, outcome: number | string) => void;
+  /**
+   * A request was refused with a status, or failed with an error such as "ERR_CONNECTION_REFUSED". Its method is unknown when
+   * it was sent while the page was loading.
+   */
+  requestFailed: (address: string, outcome: number | string, method: string | undefined) => void;
   /** Its process ended. Loading an address brings it back. */
   gone: () => void;
   /** It was closed, or the page that held it was loaded again or closed. */
@@ -290,8 +293,8 @@ export interface Site {
   go(steps: number): Promise<void>;
   reload(): Promise<void>;
   stop(): Promise<void>;
-  /** From now on `mayLoad` is asked. The browser then takes longer for every request of the site. */
-  guard(): Promise<void>;
+  /** While it is on, `mayLoad` is asked. The browser then takes longer for every request of the site. */
+  guard(isOn: boolean): Promise<void>;
   /** In points of the window. Without bounds it is hidden. */
   place(bounds: Bounds | undefined): Promise<void>;
   /**

@@ -22,7 +22,7 @@ const scripts: Readonly<Record<string, string>> = {
   '/alerts': `for (let n = 0; n < 20; n += 1) { alert(n); confirm(n); prompt(n) } document.title = 'through'`,
   '/floods': `for (let n = 0; n < 20_000; n += 1) console.error('noise'); document.title = 'through'`,
   '/holds': `onbeforeunload = (event) => { event.preventDefault(); return 'Stay!' }; document.title = 'through'`,
-  '/hangs': `setTimeout(() => { for (;;); }, 100)`,
+  '/hangs': `onload = () => setTimeout(() => { for (;;); }, 100)`,
 };
 let requested: string[] = [];
 const server = createServer(({ url = '', headers: { host = '' } }, response) => {
@@ -74,7 +74,7 @@ beforeAll(async () => {
   });
   if (!opened) throw new Error('This shell has no sites.');
   site = opened;
-  await site.guard();
+  await site.guard(true);
 });
 beforeEach(() => {
   requested = [];
@@ -103,9 +103,7 @@ test('it tells its history, title, cookies and what went wrong, and forgets what
   const heard: unknown[] = [];
   const offs = [
     site.on('console', (level, text) => heard.push([level, text])),
-    site.on('request', (method, address, outcome) => {
-      if (outcome === 'ERR_CONNECTION_REFUSED') heard.push([method, address, outcome]);
-    }),
+    site.on('requestFailed', (...failure) => heard.push(failure)),
   ];
   await site.load(`${here}/first`);
   await site.load(`${here}/second`);
@@ -115,10 +113,12 @@ test('it tells its history, title, cookies and what went wrong, and forgets what
     expect(site.history.addresses.slice(-2)).toEqual([`${here}/first`, `${here}/second`]);
     expect(site.history.position).toBe(site.history.addresses.length - 2);
   });
-  await site.run(`console.warn('careful'), fetch('http://localhost:45').catch(() => 0)`);
+  await site.run(
+    `console.warn('careful'), fetch('http://localhost:45', { method: 'PUT' }).catch(() => 0)`,
+  );
   await vi.waitFor(() => {
     expect(heard).toContainEqual(['warn', 'careful']);
-    expect(heard).toContainEqual(['GET', 'http://localhost:45/', 'ERR_CONNECTION_REFUSED']);
+    expect(heard).toContainEqual(['http://localhost:45/', 'ERR_CONNECTION_REFUSED', 'PUT']);
   });
   expect(await site.cookies()).toMatchObject([{ name: 'visit', httpOnly: true, session: true }]);
   await site.clearStorage();
@@ -136,6 +136,15 @@ test.each([
   await vi.waitFor(() => expect(asked).toEqual([question]));
   await vi.waitFor(() => expect(site.isLoading).toBe(false));
   expect(requested).toEqual([path]);
+});
+
+test('nobody is asked where the site may go while it is not guarded', async () => {
+  mayLoad = () => false;
+  await site.guard(false);
+  await site.load(`${here}/leaves`);
+  await vi.waitFor(() => expect(requested).toEqual(['/leaves', '/secret']));
+  await site.guard(true);
+  expect(asked).toEqual([]);
 });
 
 test.each(['/windows', '/alerts', '/floods', '/holds'])(

@@ -12,7 +12,7 @@ import { siteOpenScript, siteScript } from '../page/scripts';
 import type { ChromiumWindow, FileField } from './chromiumWindow';
 import { eachFrame } from './eachFrame';
 import type { Pipe, Session } from './protocol';
-import { SITE_WORLD, watchSite } from './siteWatch';
+import { SITE_WORLD, type SiteWatch, watchSite } from './siteWatch';
 import { within } from './within';
 
 /** The caller stops a load that takes too long. */
@@ -61,17 +61,20 @@ export class ChromiumSite implements Site {
   address = '';
   title = '';
   isLoading = false;
+  #origin: string | undefined;
   history: SiteHistory = { addresses: [], position: -1 };
   readonly #pipe: Pipe;
   readonly #page: Session;
   readonly #options: SiteOptions & Pick<Site, 'inspect'>;
   readonly #events = new Emitter<SiteEvents>();
-  readonly #stopWatching: Off;
+  readonly #watch: SiteWatch;
   /** The address of the load that this process has started, until its request leaves. */
   #ownLoad: string | undefined;
   #loadCount = 0;
   /** Another document was requested and has not come yet. */
   #isOnTheWay = false;
+  /** The browser shows a page of its own, because none came. */
+  #isMissing = false;
   #isShown = false;
   #reading: Promise<void> | undefined;
   #mustReadAgain = false;
@@ -90,9 +93,9 @@ export class ChromiumSite implements Site {
     this.#pipe = pipe;
     this.#page = target.page;
     this.#options = options;
-    this.#stopWatching = watchSite(pipe, target.targetId, {
+    this.#watch = watchSite(pipe, target.targetId, {
       console: (...line) => this.#events.emit('console', ...line),
-      request: (...request) => this.#events.emit('request', ...request),
+      requestFailed: (...request) => this.#events.emit('requestFailed', ...request),
       fact: ([fact, detail]) => {
         if (fact === 'input') this.#events.emit('input');
         else if (fact === 'title') this.#setTitle(detail);
@@ -117,6 +120,7 @@ export class ChromiumSite implements Site {
     page.on('Page.frameNavigated', ({ frame }: { frame: FrameInfo }) => {
       if (frame.parentId) return;
       this.title = '';
+      this.#isMissing = frame.unreachableUrl !== undefined;
       this.#isOnTheWay = false;
       this.#moved(frame.unreachableUrl ?? `${frame.url}${frame.urlFragment ?? ''}`);
     });
@@ -165,6 +169,7 @@ export class ChromiumSite implements Site {
     const isSameDocument = /same/i.test(navigationType);
     if (frameId !== this.targetId || isSameDocument) return;
     this.#isOnTheWay = true;
+    this.#watch.hearMethods(false);
     this.#events.emit('loading', url, false);
   }
 
@@ -174,6 +179,9 @@ export class ChromiumSite implements Site {
     if (!isLoading) {
       this.#isOnTheWay = false;
       this.#events.emit('stopped');
+      this.#watch.hearMethods(true);
+      if (this.#isMissing) this.#tellFailure().catch(() => undefined);
+      this.#isMissing = false;
       // While the page changes its process, the browser does not tell the history.
       void this.#readHistory();
     }
@@ -185,6 +193,30 @@ export class ChromiumSite implements Site {
     this.address = address.startsWith('about:blank?site=') ? '' : address;
     this.#events.emit('changed');
     void this.#readHistory();
+    void this.#allowClipboard();
+  }
+
+  /** The browser never asks for it in a site, and refuses. */
+  async #allowClipboard(): Promise<void> {
+    const { origin = 'null' } = URL.parse(this.address) ?? {};
+    if (origin === 'null' || origin === this.#origin) return;
+    this.#origin = origin;
+    const set = (name: string) => {
+      const setting = this.#options.mayUse(name, this.address) ? 'granted' : 'denied';
+      return this.#pipe.browser.send('Browser.setPermission', {
+        ...{ permission: { name }, setting, origin },
+      });
+    };
+    await Promise.all(['clipboard-read', 'clipboard-write'].map(set)).catch(() => undefined);
+  }
+
+  /** Why no page came stands only on the one that the browser shows in its place. */
+  async #tellFailure(): Promise<void> {
+    const { address } = this;
+    const error = await this.run<string | undefined>(
+      `document.querySelector('.error-code')?.textContent`,
+    );
+    if (error) this.#events.emit('requestFailed', address, error, undefined);
   }
 
   #setTitle(title: string): void {
@@ -250,7 +282,7 @@ export class ChromiumSite implements Site {
   ended(): void {
     if (!this.isOpen) return;
     this.isOpen = false;
-    this.#stopWatching();
+    this.#watch.stop();
     this.#setLoading(false);
     this.#events.emit('closed');
   }
@@ -319,8 +351,9 @@ export class ChromiumSite implements Site {
     await this.window.link.serve('reloadSite', this.id);
   }
 
-  async guard(): Promise<void> {
-    await this.#page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+  async guard(isOn: boolean): Promise<void> {
+    if (isOn) await this.#page.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
+    else await this.#page.send('Fetch.disable');
   }
 
   async stop(): Promise<void> {

@@ -6,6 +6,7 @@ import type { Pipe, Session } from './protocol';
 /** A site that reports more than this in a second is not listened to for a while. */
 const MOST_REPORTS = 400;
 const FLOOD_MS = 1000;
+const MOST_METHODS = 200;
 
 /** Our scripts in a site have a world of their own, which the site cannot reach. */
 export const SITE_WORLD = 'shell';
@@ -14,13 +15,19 @@ type SiteFact = ['input'] | ['title', string] | ['key', SiteKey];
 interface Reports {
   readonly fact: (fact: SiteFact) => void;
   readonly console: SiteEvents['console'];
-  readonly request: SiteEvents['request'];
+  readonly requestFailed: SiteEvents['requestFailed'];
 }
 interface Entry {
+  readonly source: string;
   readonly level: string;
   readonly text: string;
   readonly url?: string;
   readonly lineNumber?: number;
+  readonly networkRequestId?: string;
+}
+interface Sent {
+  readonly requestId: string;
+  readonly request: { readonly method: string };
 }
 interface Thrown {
   readonly exceptionDetails: {
@@ -36,14 +43,29 @@ interface ConsoleCall {
   readonly stackTrace?: { readonly callFrames: readonly { url: string; lineNumber: number }[] };
 }
 
+export interface SiteWatch {
+  /** Also hears the method of each request from now on. That slows down a page that loads. */
+  hearMethods(isOn: boolean): void;
+  readonly stop: Off;
+}
+
+/** "… responded with a status of 404 (Not Found)", "Failed to load resource: net::ERR_CONNECTION_REFUSED" */
+function outcomeOf(text: string): number | string {
+  const [, status, error] = /\bstatus of (\d+)|\bnet::(\w+)/.exec(text) ?? [];
+  return status ? Number(status) : (error ?? 'ERR_FAILED');
+}
+
 /**
  * Hears what a site and our scripts in it report. It has a session of its own, because only a session that ends stops the
  * messages of a site that floods it.
  */
-export function watchSite(pipe: Pipe, targetId: string, reports: Reports): Off {
+export function watchSite(pipe: Pipe, targetId: string, reports: Reports): SiteWatch {
   let isOver = false;
   let session: Session | undefined;
   let count = 0;
+  let hearsMethods = false;
+  /** Of the latest requests, by id. */
+  const methods = new Map<string, string>();
   const detach = () => {
     const sessionId = session?.id;
     session = undefined;
@@ -64,7 +86,7 @@ export function watchSite(pipe: Pipe, targetId: string, reports: Reports): Off {
   }
   const learn = note<'fact'>(reports.fact);
   const tell = note<'console'>(reports.console);
-  const ended = note<'request'>(reports.request);
+  const failed = note<'requestFailed'>(reports.requestFailed);
 
   async function attach(): Promise<void> {
     const { sessionId } = await pipe.browser.send<{ sessionId: string }>('Target.attachToTarget', {
@@ -73,6 +95,11 @@ export function watchSite(pipe: Pipe, targetId: string, reports: Reports): Off {
     });
     session = pipe.session(sessionId);
     await eachFrame(pipe, session, (frame) => listen(frame));
+    if (hearsMethods) hearMethods(true);
+  }
+  function hearMethods(isOn: boolean): void {
+    hearsMethods = isOn;
+    session?.send(isOn ? 'Network.enable' : 'Network.disable').catch(() => {});
   }
 
   async function listen(frame: Session): Promise<void> {
@@ -92,55 +119,35 @@ export function watchSite(pipe: Pipe, targetId: string, reports: Reports): Off {
       tell('error', exception?.description ?? text, url, lineNumber + 1);
     });
     frame.on('Log.entryAdded', ({ entry }: { entry: Entry }) => {
-      const { level, text, url = '', lineNumber = -1 } = entry;
+      const { source, level, text, url = '', lineNumber = -1, networkRequestId = '' } = entry;
+      if (source === 'network') failed(url, outcomeOf(text), methods.get(networkRequestId));
       if (level === 'error') tell('error', text, url, lineNumber + 1);
       else if (level === 'warning') tell('warn', text, url, lineNumber + 1);
     });
     frame.on('Runtime.bindingCalled', ({ payload }: { payload: string }) =>
       learn(JSON.parse(payload) as SiteFact),
     );
-    listenToRequests(frame, ended);
+    frame.on('Network.requestWillBeSent', ({ requestId, request }: Sent) => {
+      methods.set(requestId, request.method);
+      const [oldest] = methods.keys();
+      if (methods.size > MOST_METHODS && oldest) methods.delete(oldest);
+    });
     // What was said before has been reported already.
     await frame.send('Runtime.discardConsoleEntries');
     await Promise.all([
       frame.send('Runtime.addBinding', { name: 'report', executionContextName: SITE_WORLD }),
-      ...['Runtime', 'Log', 'Network'].map((domain) => frame.send(`${domain}.enable`)),
+      frame.send('Runtime.enable'),
+      frame.send('Log.enable'),
     ]);
   }
 
   void attach().catch(() => {});
-  return () => {
-    isOver = true;
-    clearInterval(timer);
-    detach();
+  return {
+    hearMethods,
+    stop() {
+      isOver = true;
+      clearInterval(timer);
+      detach();
+    },
   };
-}
-
-interface Sent {
-  readonly requestId: string;
-  readonly request: { readonly url: string; readonly method: string };
-  readonly redirectResponse?: { readonly status: number };
-}
-
-function listenToRequests(frame: Session, ended: SiteEvents['request']): void {
-  const underWay = new Map<string, Sent['request']>();
-  frame.on('Network.requestWillBeSent', ({ requestId, request }: Sent) => {
-    underWay.set(requestId, { url: request.url, method: request.method });
-  });
-  frame.on(
-    'Network.responseReceived',
-    ({ requestId, response }: { requestId: string; response: { url: string; status: number } }) => {
-      const request = underWay.get(requestId);
-      underWay.delete(requestId);
-      if (request) ended(request.method, response.url, response.status);
-    },
-  );
-  frame.on(
-    'Network.loadingFailed',
-    ({ requestId, errorText }: { requestId: string; errorText: string }) => {
-      const request = underWay.get(requestId);
-      underWay.delete(requestId);
-      if (request) ended(request.method, request.url, errorText.replace(/^net::/, ''));
-    },
-  );
 }
