@@ -1,10 +1,13 @@
 import {
   type AccountComputer,
+  type AccountExport,
   type AccountUser,
   type AuthState,
+  done,
   failure,
   fieldsOf,
   messageOf,
+  type Result,
   type SignInAnswer,
   textOf,
 } from '@brenvik/shared-types';
@@ -22,7 +25,11 @@ function userOf(value: unknown): AccountUser | undefined {
 }
 
 /** The account of this browser, at the service that has also sent this page. */
-export function createWebAccount(onChanged: (state: AuthState) => void) {
+export function createWebAccount(
+  onChanged: (state: AuthState) => void,
+  /** The service knows this sign-in no more. `onChanged` follows. */
+  onRefused: () => unknown,
+) {
   let token = localStorage.getItem(TOKEN) ?? '';
   let state = SIGNED_OUT;
 
@@ -34,7 +41,10 @@ export function createWebAccount(onChanged: (state: AuthState) => void) {
       signal: AbortSignal.timeout(REQUEST_MS),
     });
     const parsed = fieldsOf(await answer.json().catch(() => undefined));
-    if (answer.status === 401 && token) signOut();
+    if (answer.status === 401 && token) {
+      onRefused();
+      signOut();
+    }
     if (!answer.ok) throw new Error(textOf(parsed.error) ?? `HTTP ${answer.status}`);
     return parsed;
   }
@@ -91,6 +101,32 @@ export function createWebAccount(onChanged: (state: AuthState) => void) {
         password,
         name,
       }),
+    async exportData(): Promise<AccountExport> {
+      try {
+        const data = JSON.stringify(await ask('GET', '/user/me/export'), undefined, 2);
+        const address = URL.createObjectURL(new Blob([data], { type: 'application/json' }));
+        const name = 'brenvik-account.json';
+        Object.assign(document.createElement('a'), { href: address, download: name }).click();
+        setTimeout(() => URL.revokeObjectURL(address), REQUEST_MS);
+        return { success: true, path: `${name}, in your downloads` };
+      } catch {
+        return failure('Could not get your data — try again in an hour.');
+      }
+    },
+    async deleteAccount(typed: string): Promise<Result> {
+      try {
+        await ask('DELETE', '/user/me', { confirm: typed.trim() });
+      } catch (error) {
+        const isOther = messageOf(error) === 'confirm_with_email';
+        return failure(
+          isOther
+            ? 'That is not the email of this account.'
+            : 'Could not delete the account — try again.',
+        );
+      }
+      signOut();
+      return done;
+    },
     async logout() {
       await ask('POST', '/auth/logout').catch(() => undefined);
       signOut();

@@ -56,12 +56,15 @@ const request = async (channel: string, args: readonly unknown[]) => {
   return (link ?? (await waiting)).request(channel, args);
 };
 
-const account = createWebAccount((state) => {
-  emit('auth:stateChanged', state);
-  if (state.isAuthenticated) void choose();
-  // Nothing of one user stays in the page for the next one.
-  else if (link) startAnew();
-});
+const account = createWebAccount(
+  (state) => {
+    emit('auth:stateChanged', state);
+    if (state.isAuthenticated) void choose();
+    // Nothing of one user stays in the page for the next one.
+    else if (link) startAnew();
+  },
+  () => link && sessionStorage.setItem(ENDED, 'This sign-in has ended.'),
+);
 const dialogs = createFolderDialogs(request);
 
 const own = {
@@ -77,9 +80,9 @@ const own = {
   'auth:loginWithEmail': account.loginWithEmail,
   'auth:logout': account.logout,
   'app:getVersion': () => __VERSION__,
-  'shell:openExternal': (url: string) => {
-    window.open(url, '_blank', 'noopener,noreferrer');
-  },
+  'auth:exportData': account.exportData,
+  'auth:deleteAccount': account.deleteAccount,
+  'shell:openExternal': openAddress,
   'clipboard:writeText': (text: string) => navigator.clipboard.writeText(text),
   'clipboard:readText': () => navigator.clipboard.readText(),
   'dialog:openFolder': dialogs.openFolder,
@@ -93,6 +96,25 @@ const { shell, emit } = createWebShell(own, {
   offers: (channel) => Object.hasOwn(own, channel) || isRemoteSafe(channel),
 });
 const catchUp = createCatchUp({ request, emit });
+
+async function openAddress(address: string): Promise<void> {
+  if (!isOnItself(address)) {
+    window.open(address, '_blank', 'noopener,noreferrer');
+    return;
+  }
+  const name = connection.computer?.name ?? 'your computer';
+  await askPage('brenvik:question', {
+    title: `This page is on ${name}`,
+    message:
+      'A program there shows it. Share it in Brenvik on that computer, in the menu beside “Run”, and open the link here.',
+    buttons: ['OK'],
+    cancel: 0,
+  });
+}
+/** "localhost" in a text of the computer is the computer, not this device. */
+const isOnItself = (address: string) =>
+  URL.canParse(address) &&
+  /^(localhost|127\.\d+\.\d+\.\d+|0\.0\.0\.0|\[::1?\])$/.test(new URL(address).hostname);
 
 function show(next: WebConnection): void {
   connection = next;

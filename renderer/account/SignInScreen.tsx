@@ -44,7 +44,7 @@ export function SignInScreen() {
         <>
           <p>
             {connection?.kind === 'ended'
-              ? 'Your computer has disconnected this browser. Sign in again to connect.'
+              ? 'This browser was signed out from elsewhere. Sign in again to reach your computers.'
               : 'Sign in to Brenvik to reach your computers and projects.'}
           </p>
           <EmailSignIn />

@@ -42,6 +42,7 @@ import { useAppCommands } from './useAppCommands';
 import { useBridgeEvent } from './useBridgeEvent';
 import { useClientWishes } from './useClientWishes';
 import { useFocusReturn } from './useFocusReturn';
+import { useLongPress } from './useLongPress';
 import { useMobileViewport } from './useMobileViewport';
 import { useProjectTabs } from './useProjectTabs';
 import { useWebConnection } from './webConnection';
@@ -75,6 +76,7 @@ export function App() {
   const [isAssistantOpen, setAssistantOpen] = useState(false);
   const mode = useAppMode();
   const isCompact = useCompactLayout();
+  const isTouched = useTouchLayout();
   const connection = useWebConnection();
   const hasUpdate = useUpdateStatus().status === 'downloaded';
   const active = tabs.find(({ path }) => path === activePath);
@@ -119,7 +121,8 @@ export function App() {
     setAppMode('agents');
   }
 
-  useMobileViewport(useTouchLayout());
+  useMobileViewport(isTouched);
+  useLongPress(isTouched);
   useZoomVariable();
   useMenuKeys();
   useMenuContext({ hasProject: !!active, hasOpenProjects: tabs.length > 0, hasUpdate });

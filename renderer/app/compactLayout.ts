@@ -18,5 +18,7 @@ function useMedia(query: string): boolean {
 export const isCompactLayout = () => isWebMode() && matchMedia(SMALL).matches;
 export const useCompactLayout = () => useMedia(SMALL) && isWebMode();
 
+const TOUCH = `${SMALL}, (pointer: coarse)`;
 /** Also on a tablet, which has room for the whole layout. */
-export const useTouchLayout = () => useMedia(`${SMALL}, (pointer: coarse)`) && isWebMode();
+export const isTouchLayout = () => isWebMode() && matchMedia(TOUCH).matches;
+export const useTouchLayout = () => useMedia(TOUCH) && isWebMode();

@@ -155,12 +155,14 @@ export function NoteInspector({ projectPath, slug, memory, onClose }: NoteInspec
         <Button small onClick={() => setDraft(draftOf(note))}>
           Edit
         </Button>
-        <Button
-          small
-          onClick={() => void bridge.shell?.revealItem?.(note.filePath).catch(() => undefined)}
-        >
-          {isMac() ? 'Reveal in Finder' : 'Show in folder'}
-        </Button>
+        {bridge.shell?.revealItem && (
+          <Button
+            small
+            onClick={() => void bridge.shell.revealItem(note.filePath).catch(() => undefined)}
+          >
+            {isMac() ? 'Reveal in Finder' : 'Show in folder'}
+          </Button>
+        )}
         <Button
           small
           title="Move out of the vault; restore it from Cleanup"

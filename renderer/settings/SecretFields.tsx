@@ -13,8 +13,15 @@ interface SecretField {
   readonly placeholder: string;
 }
 
-/** Keys of the user's own. They are saved together, whenever one of the fields is left. */
+/** Keys of the user's own. Only the windows of the computer itself may read or change them. */
 export function SecretFields({ fields }: { fields: readonly SecretField[] }) {
+  const mayEnter = Boolean(bridge.secrets?.save);
+  if (mayEnter) return <OwnFields fields={fields} />;
+  return <p className="faint">Enter it in Brenvik on the computer itself.</p>;
+}
+
+/** They are saved together, whenever one of the fields is left. */
+function OwnFields({ fields }: { fields: readonly SecretField[] }) {
   const [stored, setStored] = useState<UserSecrets>();
   const [typed, setTyped] = useState<UserSecrets>({});
   const texts: UserSecrets = { ...stored, ...typed };

@@ -8,6 +8,13 @@ export function UpdateCheckRow() {
   const update = useUpdateStatus();
   const act = (name: 'check' | 'download' | 'install') => () =>
     void bridge.update?.[name]?.().catch(() => undefined);
+  if (!bridge.update?.check)
+    return (
+      <SettingsRow
+        title="New versions"
+        help="Brenvik is updated on the computer itself. This page always fits it."
+      />
+    );
   const isWorking = update.status === 'checking' || update.status === 'downloading';
   return (
     <SettingsRow title="New versions" help={updateStatusLabel(update)}>

@@ -15,7 +15,7 @@ export type WebConnectionState =
   | { readonly kind: 'connecting' | 'connected' }
   /** It tries again by itself. `isOffline`: this device reaches the gateway, and the computer does not. */
   | { readonly kind: 'waiting'; readonly problem: string; readonly isOffline: boolean }
-  /** The owner has disconnected this browser. */
+  /** The owner has disconnected this browser, or signed it out elsewhere. */
   | { readonly kind: 'ended'; readonly problem: string };
 
 /** How the web client is connected to the user's computer. */

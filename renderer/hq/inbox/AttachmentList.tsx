@@ -78,6 +78,8 @@ function AttachmentRow({ itemId, file: { name, path, bytes }, folders }: Attachm
         type="button"
         className="attachment"
         title={opens ? `Open ${path}` : `Show ${path} in Finder`}
+        // A page in a browser has no programs for the files of the computer.
+        disabled={!bridge.shell?.revealItem}
         onClick={() => (opens ? void bridge.shell?.openPath?.(path) : reveal(path))}
       >
         <Icon name={FILE_KIND_ICONS[fileKindOf(name)]} />
@@ -95,6 +97,7 @@ function AttachmentRow({ itemId, file: { name, path, bytes }, folders }: Attachm
             kind="quiet"
             icon="check"
             title={`Saved as ${copy} — show in Finder`}
+            disabled={!bridge.shell?.revealItem}
             onClick={() => reveal(copy)}
           >
             Saved to {label}

@@ -34,7 +34,7 @@ export function MemorySection<T>({
       {kept === undefined && <SettingsNote>Loading…</SettingsNote>}
       {kept === null && <SettingsNote>The assistant does not answer yet.</SettingsNote>}
       {kept && children(kept)}
-      {file && (
+      {file && bridge.shell?.revealItem && (
         <div className="kept-file">
           <Button
             small

@@ -29,9 +29,11 @@ export function AboutPane() {
           <span className="number">{version || '—'}</span>
         </SettingsRow>
         <SettingsRow title="Settings file" help={path ?? '~/.brenvik/settings.json'}>
-          <Button disabled={!path} onClick={() => path && void openFile(path)}>
-            Open
-          </Button>
+          {Boolean(bridge.shell?.openPath) && (
+            <Button disabled={!path} onClick={() => path && void openFile(path)}>
+              Open
+            </Button>
+          )}
         </SettingsRow>
         <SettingsError message={error} />
       </SettingsGroup>

@@ -8,6 +8,7 @@ import { Switch } from '../../app/controls/Switch';
 import { useSettings } from '../../app/settings';
 import { useBridgeEvent } from '../../app/useBridgeEvent';
 import { useRepeated } from '../../app/useRepeated';
+import { isWebMode } from '../../app/webMode';
 import { HOST_KIND_LABELS, WEB_APP_ADDRESS } from '../choices';
 import { SettingsError } from '../SettingsError';
 import { SettingsGroup, SettingsNote, SettingsRow } from '../SettingsRow';
@@ -92,6 +93,7 @@ export function HostsPane() {
   const { signedIn, hosts = [], cloud } = view ?? {};
   /** In place of the rows of the hosts. */
   function note(): string | undefined {
+    if (isWebMode()) return 'Go to another computer with “Change computer…” in the account menu.';
     if (isUnavailable) return 'Your hosts are listed where you signed in on the web.';
     if (!view) return 'Loading…';
     // An incomplete list says nothing about what is missing.

@@ -31,6 +31,7 @@ type Texts<T> = Readonly<Record<string, T | undefined>>;
 
 /** Abilities that the assistant and the chats can be given. */
 export function PluginsPane() {
+  const hasPlugins = Boolean(bridge.plugins?.list);
   const [plugins, setPlugins] = useState<Plugins>();
   const [busy, setBusy] = useState<string>();
   const [notes, setNotes] = useState<Texts<string>>({});
@@ -162,7 +163,13 @@ export function PluginsPane() {
           <Button onClick={() => void read()}>Refresh</Button>
         </SettingsRow>
         {!plugins && <SettingsNote>Reading…</SettingsNote>}
-        {plugins?.length === 0 && <SettingsNote>Nothing to turn on in this build.</SettingsNote>}
+        {plugins?.length === 0 && (
+          <SettingsNote>
+            {hasPlugins
+              ? 'Nothing to turn on in this build.'
+              : 'Plugins are turned on in Brenvik on the computer itself.'}
+          </SettingsNote>
+        )}
       </SettingsGroup>
       {plugins?.map(card)}
     </>

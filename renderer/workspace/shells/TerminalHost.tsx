@@ -1,4 +1,4 @@
-import { useCompactLayout } from '../../app/compactLayout';
+import { useTouchLayout } from '../../app/compactLayout';
 import { keysHere } from '../../app/shortcuts';
 import { MobileTerminalKeys } from '../compact/MobileTerminalKeys';
 import { useShellLayout } from './shellLayouts';
@@ -9,7 +9,7 @@ import './TerminalHost.css';
 /** The terminals of a project. They are created when they are first shown, and stay in the page from then on. */
 export function TerminalHost({ visible }: { visible: boolean }) {
   const { actions, shells, busyHint } = useProjectShells();
-  const isCompact = useCompactLayout();
+  const isTouched = useTouchLayout();
   const { projectPath } = actions;
   const layout = useShellLayout(projectPath);
   return (
@@ -34,7 +34,7 @@ export function TerminalHost({ visible }: { visible: boolean }) {
           {busyHint} is running something. Press {keysHere('⌘W')} again to end it.
         </p>
       )}
-      {isCompact && visible && shells.sessions.length > 0 && (
+      {isTouched && visible && shells.sessions.length > 0 && (
         <MobileTerminalKeys terminalId={shells.activeId ?? undefined} />
       )}
     </div>

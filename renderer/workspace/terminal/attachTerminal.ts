@@ -1,7 +1,7 @@
 import { type Stop, stopAll } from '@brenvik/shared-types/stop';
 import type { ITheme } from '@xterm/xterm';
 import { bridge } from '../../app/bridge';
-import { isCompactLayout } from '../../app/compactLayout';
+import { isTouchLayout } from '../../app/compactLayout';
 import { registerTerminalRef } from '../../app/terminalRefs';
 import { commandRecords, screenTail } from './commandBlocks';
 import {
@@ -104,7 +104,7 @@ export function attachTerminal(options: AttachOptions): Attachment {
     unscale();
     const fitting = session.fit.proposeDimensions();
     if (!fitting || Number.isNaN(fitting.cols) || Number.isNaN(fitting.rows)) return;
-    if (isCompactLayout()) term.scrollToBottom();
+    if (isTouchLayout()) term.scrollToBottom();
     if (claim) session.owner = true;
     const { cols, rows } = fitting;
     if (cols === session.sentCols && rows === session.sentRows) return;
@@ -190,7 +190,7 @@ export function attachTerminal(options: AttachOptions): Attachment {
     watchSizes(),
     claimByUse(),
     takePaneInput(container, session),
-    ...(isCompactLayout() ? [scrollByTouch(container, term)] : []),
+    ...(isTouchLayout() ? [scrollByTouch(container, term)] : []),
   ];
 
   if (isWaiting) {
