@@ -171,6 +171,12 @@ test.each(['/windows', '/alerts', '/floods', '/holds'])(
   },
 );
 
+test('of many addresses that are wanted at once, only the last one is loaded', async () => {
+  const wanted = Array.from({ length: 50 }, (_, n) => site.load(`${here}/${n}`));
+  await Promise.allSettled(wanted);
+  expect(requested).toEqual(['/49']);
+});
+
 test('a page that hangs is ended when another one is wanted', async () => {
   await site.load(`${here}/hangs`);
   await new Promise((resolve) => setTimeout(resolve, 300));

@@ -10,7 +10,7 @@ import type { HostToolAnswer } from '../agents/hostTool';
 import type { HostCore } from '../hostCore';
 import type { WindowAsker } from './askWindow';
 import type { AssistantTool } from './assistantTool';
-import { openProject, readablePath } from './openProjects';
+import { isOpenProject, openProject, readablePath } from './openProjects';
 import type { TerminalNames } from './terminalNames';
 import { GIT_OPERATIONS, SHOWING_COMMANDS } from './whatNeedsAYes';
 import { CHECKS_FIELD, checksIn } from './work/checks';
@@ -95,9 +95,13 @@ export function actingTools(
       input: { terminal: { type: 'string', description: 'Its name.' }, text: { type: 'string' } },
       required: ['terminal', 'text'],
       proposes: (input) => {
-        const { id: terminalId, title: terminalTitle, cwd } = names.find(input.terminal);
+        const { id: terminalId, title: terminalTitle, cwd, ...now } = names.find(input.terminal);
         const action = { tool: 'type_in_terminal', terminalId, terminalTitle } as const;
-        return { summary: `Type into ${terminalTitle}`, task: text(input, 'text'), cwd, action };
+        return {
+          ...{ summary: `Type into ${terminalTitle}`, task: text(input, 'text'), cwd, action },
+          // A shell would run what was meant for a program that has ended meanwhile.
+          during: now.isBusy ? (now.program ?? now.lastCommand ?? 'a program') : '',
+        };
       },
       run: byWindow,
     },
@@ -173,6 +177,11 @@ export function actingTools(
       description: 'Shows another project that the user has opened before.',
       input: { name: { type: 'string' } },
       required: ['name'],
+      // From then on, the assistant can read the files in a project that was closed.
+      proposes: (input) =>
+        isOpenProject(stateDir, text(input, 'name'))
+          ? undefined
+          : { summary: 'Open a project', task: text(input, 'name') },
       run: async (input, signal) =>
         answerOf(await window.app({ kind: 'switch-project', name: text(input, 'name') }, signal)),
     },
@@ -206,6 +215,9 @@ export function actingTools(
         const { command, given } = gitCommand(stateDir, input, inFront);
         const change = GIT_OPERATIONS[command.op];
         if (change === 'looks') return undefined;
+        const unused = given.find(([name]) => !change.uses?.includes(name));
+        // The user would read what is not done.
+        if (unused) throw new Error(`"${command.op}" cannot use "${unused[0]}". Leave it out.`);
         const details = given.map(([name, value]) => `${name}: ${[value].flat().join(', ')}`);
         return {
           summary: `${change.ask} in ${basename(command.projectPath)}`,

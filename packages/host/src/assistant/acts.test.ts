@@ -1,9 +1,13 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { type AssistantAction, IPC } from '@brenvik/shared-types';
 import { loadSettings, updateGlobalState, updateSettings } from '@brenvik/state';
 import { temporaryFolder } from '@brenvik/state/test/temporaryFolder';
+import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import type { DesktopServices } from '../desktopServices';
 import { recordFeedEvent } from '../recordFeedEvent';
+import { describeTerminals } from '../terminal/hostTerminals';
 import { startTerminals } from '../terminal/startTerminals';
 import { startAssistantHost } from '../test/assistantHost';
 
@@ -186,6 +190,54 @@ test('what would do something else by the time it is allowed is not done', async
   await host.invoke('assistant:resolveAction', id, true);
   expect((await host.ended()).messages.at(-1)?.content).toContain('It would do something else');
   expect(called).toEqual([]);
+});
+
+test('what was meant for a program is not typed into the shell behind it', async () => {
+  const host = await startWith(call('type_in_terminal', { terminal: 'beans', text: 'rm notes' }));
+  const cwd = `${host.project}/beans`;
+  mkdirSync(cwd);
+  expect(await host.invoke('terminal:create', 'shell', cwd)).toMatchObject({ success: true });
+  await host.invoke('terminal:write', 'shell', 'cat\r');
+  await expect.poll(() => describeTerminals()[0]?.isBusy, { timeout: 10_000 }).toBe(true);
+  await host.begin();
+  const { id } = await host.proposed();
+  await host.invoke('terminal:write', 'shell', '\u0003');
+  await expect.poll(() => describeTerminals()[0]?.isBusy, { timeout: 10_000 }).toBe(false);
+
+  await host.invoke('assistant:resolveAction', id, true);
+  expect((await host.ended()).messages.at(-1)?.content).toContain('It would do something else');
+  expect(host.sent(IPC.assistant.performAction)).toEqual([]);
+});
+
+test('a proposal has no details that git would not follow', async () => {
+  const host = await startWith(call('git', { op: 'push', branch: 'try-out' }));
+  await host.begin();
+  const { messages, pendingActions } = await host.ended();
+  expect(messages.at(-1)?.content).toContain('"push" cannot use "branch"');
+  expect(pendingActions).toEqual([]);
+});
+
+test.each([
+  ['is not begun when the disk is full', 'underway":[{', [], 'Nothing was done'],
+  [
+    'counts as done when the disk is full afterwards',
+    'offers":[{',
+    [false],
+    'Set “Working sounds” to off',
+  ],
+])('an act %s', async (_, refusedWith, done, told) => {
+  const host = await startWith(call('change_setting', { name: 'assistantSounds', value: 'off' }));
+  const database = new Database(join(host.stateDir, 'state.db'));
+  for (const change of ['INSERT', 'UPDATE']) {
+    database.exec(`CREATE TRIGGER full${change} BEFORE ${change} ON records WHEN instr(NEW.value, '${refusedWith}')
+      BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);
+  }
+  database.close();
+  await host.begin();
+  const { id } = await host.proposed();
+  await host.invoke('assistant:resolveAction', id, true);
+  expect((await host.ended()).messages.at(-1)?.content).toContain(`Told: ${told}`);
+  expect([loadSettings(host.stateDir).assistantSounds ?? []].flat()).toEqual(done);
 });
 
 test('a task is typed as the user has read it', async () => {

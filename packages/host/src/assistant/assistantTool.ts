@@ -9,6 +9,8 @@ export interface Proposal {
   readonly task: string;
   readonly warning?: string;
   readonly cwd?: string;
+  /** Must still be so when the user has said yes: "claude" runs in the terminal, and the text is for it. */
+  readonly during?: string;
   /** A window carries this out, in place of the tool. */
   readonly action?: Partial<AssistantAction>;
   /** The call changes this setting. The user can take it back for five minutes. */

@@ -32,6 +32,7 @@ interface Deed {
   readonly input: Fields;
   readonly projectPath?: string;
   readonly setting?: keyof Settings;
+  readonly during?: string;
 }
 interface Offer extends AssistantUndoable {
   readonly action: AssistantAction;
@@ -114,11 +115,20 @@ export function createActs(core: HostCore, parts: ActsParts) {
       offers: [...offers.values()],
     }));
 
+  /** A full disk changes nothing about what was decided and done. The next save stores it, too. */
+  function note(work: () => unknown): void {
+    try {
+      work();
+    } catch (error) {
+      console.warn(`[assistant] ${messageOf(error)}`);
+    }
+  }
+
   function withdraw(id: string): void {
     clearTimeout(timers.get(id));
     timers.delete(id);
     if (!offers.delete(id)) return;
-    save();
+    note(save);
     tell({ kind: 'undoGone', id });
   }
   function expire({ id, at }: Offer): void {
@@ -137,18 +147,25 @@ export function createActs(core: HostCore, parts: ActsParts) {
     };
     offers.set(offer.id, offer);
     expire(offer);
-    save();
+    note(save);
     const { before: _, ...undo } = offer;
     tell({ kind: 'undoable', undo });
   }
 
   /** The page, the issue or the terminal may be another one by now, and the user has allowed what they have read. */
-  async function checkSame({ proposes }: AssistantTool, { action, input }: Deed): Promise<void> {
-    const now = await proposes?.(input);
+  async function checkSame(
+    tool: AssistantTool | undefined,
+    { action, input, during }: Deed,
+  ): Promise<void> {
+    const now = await tool?.proposes?.(input);
     if (!now) return;
     const isSame =
-      visible(now.summary) === action.summary && typed(now.task, action) === action.task;
-    if (!isSame) throw new Error('It would do something else by now, so nothing was done.');
+      visible(now.summary) === action.summary &&
+      typed(now.task, action) === action.task &&
+      (now.cwd || undefined) === action.cwd;
+    // What a window carries out names its project and its terminal by itself.
+    if (now.during !== during || (action.tool === 'tool_call' && !isSame))
+      throw new Error('It would do something else by now, so nothing was done.');
   }
 
   /** One try. The action counts as underway on disk before anything happens. */
@@ -162,14 +179,21 @@ export function createActs(core: HostCore, parts: ActsParts) {
     let { action } = deed;
     const before = setting && loadSettings(stateDir)[setting];
     underway.set(action.id, deed);
-    save();
+    try {
+      save();
+    } catch (error) {
+      underway.delete(action.id);
+      const text = `Nothing was done, because it could not be stored: ${messageOf(error)}`;
+      note(() => say(`_${text}_`));
+      return { text, isError: true };
+    }
     announce(tool, input);
     let answer: HostToolAnswer;
     try {
+      const found = tools(projectPath).find(({ name }) => name === tool);
+      if (consent === 'approved') await checkSame(found, deed);
       if (action.tool === 'tool_call') {
-        const found = tools(projectPath).find(({ name }) => name === tool);
         if (!found) throw new Error(`There is no tool "${tool}" any more.`);
-        if (consent === 'approved') await checkSame(found, deed);
         answer = await found.run(input, signal);
       } else {
         const landing = await performer.perform(action);
@@ -183,21 +207,31 @@ export function createActs(core: HostCore, parts: ActsParts) {
       answer = { text: messageOf(error), isError: true };
     }
     underway.delete(action.id);
-    save();
+    note(save);
+    note(() => report({ ...deed, action }, consent, answer, Date.now() - startedAt, before));
+    return answer;
+  }
 
+  function report(
+    deed: Deed,
+    consent: 'approved' | 'auto',
+    answer: HostToolAnswer,
+    durationMs: number,
+    before: unknown,
+  ): void {
+    const { action } = deed;
     const words = describeAssistantAction(action);
     const success = !answer.isError;
     recordFeedEvent(core, {
       ...{ kind: 'assistant-acted', tool: action.tool, summary: words.did, success, consent },
       ...(action.cwd && { projectPath: action.cwd }),
-      durationMs: Date.now() - startedAt,
+      durationMs,
     });
     if (success) {
-      say(words.started);
+      offerUndo(deed, consent === 'auto', before);
       for (const follower of followers) follower.began(action, consent);
-      offerUndo({ ...deed, action }, consent === 'auto', before);
+      say(words.started);
     } else say(`_It did not work: ${words.ask}. ${answer.text.slice(0, 400)}_`);
-    return answer;
   }
 
   /** The user may have decided long after the model had ended its answer. */
@@ -231,13 +265,13 @@ export function createActs(core: HostCore, parts: ActsParts) {
       };
     }
     pending.set(action.id, deed);
-    save();
+    note(save);
     tell({ kind: 'action', action });
     return new Promise((resolve) => {
       leaving.set(action.id, leave);
       function leave(): void {
         const isDecided = !pending.has(action.id);
-        if (!isDecided) say(describeAssistantAction(action).proposing);
+        if (!isDecided) note(() => say(describeAssistantAction(action).proposing));
         settle(isDecided ? UNDERWAY : UNDECIDED);
       }
       const timer = setTimeout(leave, PATIENCE_MS);
@@ -254,7 +288,7 @@ export function createActs(core: HostCore, parts: ActsParts) {
   }
 
   function deedOf(tool: string, input: Fields, projectPath: string | undefined, given: Proposal) {
-    const { setting, task, warning, summary, cwd } = given;
+    const { setting, task, warning, summary, cwd, during } = given;
     if (task.length > MOST_TASK_CHARS) {
       throw new Error('Nobody reads such a long text before they allow it. Make it shorter.');
     }
@@ -265,6 +299,7 @@ export function createActs(core: HostCore, parts: ActsParts) {
         ...{ ...(warning && { warning }), ...(cwd && { cwd }) },
       },
       ...{ tool, input, ...(projectPath && { projectPath }), ...(setting && { setting }) },
+      ...(during !== undefined && { during }),
     };
   }
 
@@ -296,9 +331,11 @@ export function createActs(core: HostCore, parts: ActsParts) {
     tellUncertain(): void {
       for (const { action } of kept.underway) {
         const { did } = describeAssistantAction(action);
-        say(`_Brenvik ended in the middle of this, so it may or may not be done: ${did}._`);
+        note(() =>
+          say(`_Brenvik ended in the middle of this, so it may or may not be done: ${did}._`),
+        );
       }
-      if (kept.underway.length > 0) save();
+      if (kept.underway.length > 0) note(save);
     },
     /** The tool as a model is given it. */
     withConsent(tool: AssistantTool, projectPath: string | undefined): ConversationTool {
@@ -332,7 +369,7 @@ export function createActs(core: HostCore, parts: ActsParts) {
         void finish(deed);
         return;
       }
-      save();
+      note(save);
       waiting.get(id)?.(DECLINED);
     },
     async undo(id: string): Promise<Result> {
@@ -354,7 +391,7 @@ export function createActs(core: HostCore, parts: ActsParts) {
         if (client) events.emitTo(client.clientId, IPC.assistant.revertAction, action);
         if (terminalId) setTimeout(() => closeTerminal(terminalId), CLOSE_MS);
       }
-      say(describeAssistantAction(action).undone);
+      note(() => say(describeAssistantAction(action).undone));
       for (const follower of followers) follower.ended(id, 'undone', 'The user has undone it.');
       return { success: true };
     },
@@ -363,7 +400,7 @@ export function createActs(core: HostCore, parts: ActsParts) {
       pending.clear();
       for (const settle of waiting.values()) settle(DECLINED);
       [...offers.keys()].forEach(withdraw);
-      save();
+      note(save);
     },
   };
 }

@@ -5,6 +5,17 @@ import { loadGlobalState, NEW_STATE } from '@brenvik/state';
 
 export const globalStateOf = (stateDir: string) => loadGlobalState(stateDir) ?? NEW_STATE;
 
+const matching = (open: readonly string[], named: string) => {
+  const name = named.trim().toLowerCase();
+  return (
+    open.find((path) => path === resolve(named.trim())) ??
+    open.find((path) => basename(path).toLowerCase() === name) ??
+    open.find((path) => basename(path).toLowerCase().includes(name))
+  );
+};
+export const isOpenProject = (stateDir: string, named: string) =>
+  matching(globalStateOf(stateDir).openProjectPaths, named) !== undefined;
+
 /** The open project that a model names by its path or its name, or the one in front. Throws a sentence for the model. */
 export function openProject(stateDir: string, named: unknown, inFront: string | undefined): string {
   const { openProjectPaths: open, activeProjectPath } = globalStateOf(stateDir);
@@ -14,11 +25,7 @@ export function openProject(stateDir: string, named: unknown, inFront: string | 
     if (path) return path;
     throw new Error(`Say which project you mean. Open projects: ${names}.`);
   }
-  const name = named.trim().toLowerCase();
-  const found =
-    open.find((path) => path === resolve(named.trim())) ??
-    open.find((path) => basename(path).toLowerCase() === name) ??
-    open.find((path) => basename(path).toLowerCase().includes(name));
+  const found = matching(open, named);
   if (found) return found;
   throw new Error(`No open project is called ${JSON.stringify(named)}. Open projects: ${names}.`);
 }

@@ -293,6 +293,8 @@ export class ChromiumSite implements Site {
     this.#loadCount += 1;
     const load = this.#loadCount;
     await this.#endHanging();
+    // A page can ask for a hundred windows at once. Only the latest address is loaded.
+    if (load !== this.#loadCount) throw new Error('ERR_ABORTED');
     this.#ownLoad = withoutHash(address);
     const { errorText } = await this.#page.send<{ errorText?: string }>(
       'Page.navigate',
