@@ -11,6 +11,7 @@ export const serviceEntry = join(rootDir, 'packages/agent-server/dist/index.js')
 
 /** An updated checkout keeps its version number, and the service that runs from before is still to give way. */
 export function serviceVersion(entry = serviceEntry): string {
+  if (isPackaged()) return appVersion();
   try {
     const build = createHash('sha256').update(readFileSync(entry)).digest('hex').slice(0, 8);
     return `${appVersion()}+${build}`;

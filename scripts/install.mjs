@@ -51,7 +51,8 @@ const menuWord = (text) =>
 function install(folder, data) {
   // A version that is there whole is not touched: the app may be running from it.
   const target = join(folder, 'versions', version);
-  if (!existsSync(target)) {
+  if (!existsSync(join(target, 'package.json'))) {
+    rmSync(target, { recursive: true, force: true });
     const copy = `${target}.new`;
     rmSync(copy, { recursive: true, force: true });
     mkdirSync(join(folder, 'versions'), { recursive: true });

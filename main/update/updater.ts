@@ -213,15 +213,13 @@ export function registerUpdater(): void {
     if (Math.abs(Date.now() - lastCheckAt) < gapMs) return;
     lastCheckAt = Date.now();
     void check();
-  };
-  setTimeout(() => {
-    silently(0);
     try {
       removeOldVersions(app);
     } catch (error) {
       console.error(`[update] ${messageOf(error)}`);
     }
-  }, FIRST_CHECK_MS).unref();
+  };
+  setTimeout(() => silently(0), FIRST_CHECK_MS).unref();
   let tickAt = Date.now();
   setInterval(() => {
     // This timer stands still while the computer sleeps.

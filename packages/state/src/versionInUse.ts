@@ -31,7 +31,10 @@ export function removeUnusedVersion(folder: string, name: string): boolean {
   try {
     const lock = holdLock(file, 0);
     try {
-      rmSync(join(folder, 'versions', name), { recursive: true, force: true });
+      const path = join(folder, 'versions', name);
+      // An installer that finds a half removed version must not take it for a whole one.
+      rmSync(join(path, 'package.json'), { force: true });
+      rmSync(path, { recursive: true, force: true });
     } finally {
       lock.close();
     }

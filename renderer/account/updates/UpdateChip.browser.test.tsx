@@ -41,7 +41,8 @@ test('an update is offered until it is put away, and its notes can be read', asy
 test('after an update, what is new is shown until it was read', async () => {
   const screen = await render(<UpdateChip />);
   tell({ status: 'idle', whatsNew: { version: '2.0.0', notes: NOTES } });
-  await screen.getByRole('button', { name: "What's new in 2.0.0" }).click();
+  const chip = screen.getByRole('button', { name: "What's new in 2.0.0" });
+  for (let press = 0; press < 3; press += 1) await chip.click();
   await screen.getByRole('button', { name: 'Got it' }).click();
   await expect.element(screen.getByText("What's new in 2.0.0")).not.toBeInTheDocument();
 });

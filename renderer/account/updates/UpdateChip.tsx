@@ -56,7 +56,8 @@ function WhatsNew({ update: { whatsNew, changelog }, seen, onSeen }: WhatsNewPro
     <div className="update-chip">
       <Popover
         label={`Brenvik ${version} release notes`}
-        onOpenChange={(isOpen) => !isOpen && read()}
+        // The button only folds the notes away.
+        onOpenChange={(isOpen, byTrigger) => !isOpen && !byTrigger && read()}
         trigger={
           <Button small kind="quiet">
             <Dot tone="accent" />

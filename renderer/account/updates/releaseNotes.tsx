@@ -58,7 +58,7 @@ const SHORTEST_LEAD = 12;
 export function splitLeadSentence(text: string): { lead: string; rest: string } {
   const whole = { lead: text, rest: '' };
   if (text.length <= SHORT_NOTE) return whole;
-  const [, lead = '', rest = ''] = /^(.*?[.:!?])\s+(?=[\p{Lu}"`(])(.*)$/su.exec(text) ?? [];
+  const [, lead = '', rest = ''] = /^(.*?[.:!?])\s+(?=[A-Z"`(])(.*)$/s.exec(text) ?? [];
   return lead.length < SHORTEST_LEAD ? whole : { lead, rest: rest.trim() };
 }
 

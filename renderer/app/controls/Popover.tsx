@@ -8,18 +8,21 @@ interface PopoverProps {
   children: ReactNode | ((close: () => void) => ReactNode);
   /** For an owner who opens and closes it, too. */
   open?: boolean;
-  onOpenChange?: (isOpen: boolean) => void;
+  onOpenChange?: (isOpen: boolean, byTrigger: boolean) => void;
 }
 
 export function Popover({ label, trigger, children, open, onOpenChange }: PopoverProps) {
   const [isOpenHere, setOpenHere] = useState(false);
   const isOpen = open ?? isOpenHere;
-  function setOpen(next: boolean) {
+  function setOpen(next: boolean, byTrigger = false) {
     setOpenHere(next);
-    onOpenChange?.(next);
+    onOpenChange?.(next, byTrigger);
   }
   return (
-    <Base.Root open={isOpen} onOpenChange={setOpen}>
+    <Base.Root
+      open={isOpen}
+      onOpenChange={(next, { reason }) => setOpen(next, reason === 'trigger-press')}
+    >
       <Base.Trigger render={trigger} />
       <Base.Portal>
         <Base.Positioner className="layer-menu" align="start" sideOffset={8}>
