@@ -77,7 +77,11 @@ exec "$node" ${quoted(join(current, 'dist/main/index.js'))} "$@"
   writeFileSync(launcher, script);
   chmodSync(launcher, 0o755);
 
-  const menu = join(data, 'applications');
+  if (process.platform === 'linux') addToMenu(join(data, 'applications'), launcher, current);
+  console.log(`Brenvik ${version} is installed. Start it with “${launcher}”.`);
+}
+
+function addToMenu(menu, launcher, current) {
   mkdirSync(menu, { recursive: true });
   writeFileSync(
     join(menu, 'brenvik.desktop'),
@@ -90,7 +94,6 @@ Icon=${join(current, 'renderer/app/look/icon.png').replaceAll('\\', '\\\\')}
 Categories=Development;
 `,
   );
-  console.log(`Brenvik ${version} is installed. Start it with “${launcher}”.`);
 }
 
 if (!existsSync(join(source, 'update.json'))) {
@@ -98,6 +101,9 @@ if (!existsSync(join(source, 'update.json'))) {
 }
 checkThisComputer();
 if (process.argv[2] !== '--check') {
+  if (process.platform === 'win32') {
+    fail('There is no installer for Windows yet. “node dist\\main\\index.js” starts the app.');
+  }
   const data = process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
   const folder = resolve(process.argv[2] ?? join(data, 'brenvik-app'));
   try {
