@@ -42,8 +42,10 @@ const LAST_RETRY_MS = 15_000;
 const HANDSHAKE_MS = 10_000;
 /** A line can end without a word, for example while the computer sleeps. */
 const PING_MS = 15_000;
-/** A gateway that asks for more connections at once gets none. */
-const MOST_VISITS = 500;
+/** A gateway that asks for more connections at once gets none. Devices and browsers do not take each other's. */
+const MOST_VISITS = 250;
+/** They cannot take the places of the owner's devices. */
+const MOST_GUESTS = 20;
 
 /** Trying again with the same credential would not help. */
 export class TunnelRefused extends Error {
@@ -232,10 +234,12 @@ export class TunnelManager {
   }
 
   #receive(visit: GatewayMessage & { readonly type: 'visit' }): void {
-    if (this.#visits.size >= MOST_VISITS) return;
+    const port = 'port' in visit ? visit.port : undefined;
+    const isDevice = port === undefined;
+    const alike = () => [...this.#visits].filter((one) => (one.port === undefined) === isDevice);
+    if (alike().length >= MOST_VISITS) return;
     const socket = this.#open(GATEWAY.visit + encodeURIComponent(visit.id));
     const { localPort, daemonToken } = this.#options;
-    const port = 'port' in visit ? visit.port : undefined;
     let owns = false;
     const entry: Visit = { port, isOwners: () => owns, end: () => socket.close(1000) };
     this.#visits.add(entry);
@@ -245,7 +249,9 @@ export class TunnelManager {
     if (port === undefined) {
       serveDevice(socket, {
         ...{ localPort, daemonToken, owner: this.#owner, conversations: this.#conversations },
-        isPublic: () => this.#terms.visibility === 'public',
+        isPublic: () =>
+          this.#terms.visibility === 'public' &&
+          alike().filter(({ isOwners }) => !isOwners()).length <= MOST_GUESTS,
         onOwner: () => {
           owns = true;
         },
