@@ -11,6 +11,9 @@ import type { ChatMessageRecord } from '../chatMessage';
 import type { ChatTurnSetup } from '../runtime/chatRuntime';
 import { createChatRuntime } from '../runtime/createChatRuntime';
 
+// These tests run in Node, and chats hear of a connection that is back as an event of the window.
+globalThis.window ??= new EventTarget() as typeof globalThis.window;
+
 /** Lets everything happen that waits for nothing but an answer. */
 export const settled = () => new Promise<void>((resolve) => setTimeout(resolve, 10));
 
