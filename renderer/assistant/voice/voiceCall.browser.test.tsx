@@ -32,6 +32,9 @@ test('the microphone opens when the host agrees, and speaks to it in frames of 2
   host.answer('assistant.voiceStart', { ...OFF, error: 'No key.' });
   await toggleCall('/garden');
   expect(call()).toMatchObject({ voice: { error: 'No key.' }, isHere: false });
+  host.answer('assistant.voiceStart', () => Promise.reject(new Error('lost')));
+  await toggleCall('/garden');
+  expect(call().micError).toMatch(/could not be reached/);
   expect(ask).not.toHaveBeenCalled();
 
   host.answer('assistant.voiceStart', LISTENING);

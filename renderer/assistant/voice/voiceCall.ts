@@ -33,6 +33,7 @@ export const voiceCall = createStore<VoiceCall>(
 );
 const change = (part: Partial<VoiceCall>) => voiceCall.set({ ...voiceCall.snapshot(), ...part });
 
+const UNREACHED = 'The assistant could not be reached. Try again in a moment.';
 const ENDED_ELSEWHERE = 'The call was ended from another window.';
 
 const bands = [0, 0, 0, 0];
@@ -138,6 +139,7 @@ async function beginCall(projectPath: string): Promise<void> {
   const state = await bridge.assistant.voiceStart(projectPath).catch(() => undefined);
   if (asking === mine) asking = undefined;
   if (!mine.signal.aborted) {
+    if (!state) change({ micError: UNREACHED });
     hearState(state);
     if (state?.active) await openSound();
   } else if (state?.active) {
