@@ -25,6 +25,7 @@ interface CallSoundOptions {
   readonly onSpeechLevel: (level: number) => void;
   /** The user speaks over the answer, which has already stopped. */
   readonly onBargeIn: () => void;
+  /** An empty text: the problem is over. */
   readonly onProblem: (text: string) => void;
   readonly onGone: () => void;
 }
@@ -36,11 +37,14 @@ export async function openCallSound(options: CallSoundOptions): Promise<PcmPlaye
   let peak = 0;
   let levelAt = 0;
   let wasPrivate = false;
+  let hasProblem = false;
 
   function hear(samples: Float32Array) {
     hasHeard = true;
     const level = rms(samples);
     peak = Math.max(peak, level);
+    // A wireless microphone can need some seconds until it is heard.
+    if (hasProblem && level > 0) tellProblem('');
     const now = performance.now();
     if (now - levelAt > LEVEL_GAP_MS) {
       levelAt = now;
@@ -51,7 +55,11 @@ export async function openCallSound(options: CallSoundOptions): Promise<PcmPlaye
     if (!isPrivate && !wasPrivate) onAudio(pcm16Base64(samples));
     wasPrivate = isPrivate;
   }
-  const { onGone, onProblem } = options;
+  function tellProblem(text: string) {
+    hasProblem = text !== '';
+    options.onProblem(text);
+  }
+  const { onGone } = options;
   const { context, source } = await openMicrophone({ signal, onFrame: hear, onGone });
 
   let answerLevel = 0;
@@ -92,8 +100,8 @@ export async function openCallSound(options: CallSoundOptions): Promise<PcmPlaye
   }
   const looks = setInterval(look, LOOK_MS);
   const watchdog = setTimeout(() => {
-    if (!hasHeard) onProblem(noSoundText(context.state));
-    else if (peak === 0) onProblem(silenceText());
+    if (!hasHeard) tellProblem(noSoundText(context.state));
+    else if (peak === 0) tellProblem(silenceText());
   }, WATCHDOG_MS);
   signal.addEventListener('abort', () => {
     clearInterval(looks);

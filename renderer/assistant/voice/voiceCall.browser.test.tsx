@@ -100,6 +100,19 @@ test('a refused microphone is told, and ends the call', async () => {
   expect(call().micError).toMatch(/^Microphone access was refused — allow it in /);
 });
 
+test('a silent microphone is told until it is heard', async () => {
+  const context = new AudioContext();
+  const room = context.createMediaStreamDestination();
+  ask.mockResolvedValueOnce(room.stream);
+  await beginCall();
+  await vi.waitFor(() => expect(call().micError).toMatch(/pure silence/), 5000);
+  const voice = new OscillatorNode(context);
+  voice.connect(room);
+  voice.start();
+  await vi.waitFor(() => expect(call()).toMatchObject({ micError: '', isHere: true }), 3000);
+  await context.close();
+});
+
 test('a muted microphone sends nothing, and the call goes on', async () => {
   await beginCall();
   toggleMicrophone();
