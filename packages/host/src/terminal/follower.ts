@@ -57,6 +57,10 @@ export class Follower {
     private readonly line: Line,
   ) {}
 
+  isFollowing(): boolean {
+    return this.state === 'following';
+  }
+
   /** From the next character on. */
   begin(): void {
     this.state = 'following';

@@ -33,8 +33,10 @@ export class Session {
   ) {
     this.dataChannel = `terminal:data:${info.id}`;
     this.screen = new Screen(size, (answer) => {
-      // An open window answers by itself. The program would take a second answer for typed text.
-      if (core.clients.list().length === 0) pty.write(answer);
+      // A page that shows it answers by itself. The program would take a second answer for typed text.
+      if (![...this.followers.values()].some((follower) => follower.isFollowing())) {
+        pty.write(answer);
+      }
     });
     this.watch = new ShellWatch(core, info.id, pty.pid, this.screen);
     pty.onData((text) => {
