@@ -109,10 +109,12 @@ export async function measure(): Promise<Measurement[]> {
       inApp.push(times[1] ?? 0);
     }
     const [bare, ours] = [median(inTab), median(inApp)];
+    // What else runs on the computer changes from round to round, and slows down both.
+    const ratios = inApp.map((ms, round) => ms / (inTab[round] ?? 0));
     return [
       {
         name: 'a page in the built-in browser',
-        ratio: ours / bare,
+        ratio: median(ratios),
         limit: 1.1,
         detail: `${ours.toFixed(0)} ms, in a plain tab ${bare.toFixed(0)} ms`,
       },

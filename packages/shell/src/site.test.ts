@@ -184,6 +184,14 @@ test('a page that hangs is ended when another one is wanted', async () => {
   expect(await site.run('document.title')).toBe('Page /after');
 });
 
+test('a page that has crashed is loaded again', async () => {
+  const gone = new Promise<void>((resolve) => site.on('gone', resolve));
+  site.load('chrome://crash').catch(() => {});
+  await gone;
+  await site.reload();
+  await vi.waitFor(async () => expect(await site.run('document.title')).toBe('Page /after'));
+});
+
 test("the browser's tools for developers open in the page and know the site", async () => {
   await site.load(`${here}/inspected`);
   const tools = await site.inspect();

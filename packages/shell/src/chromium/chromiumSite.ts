@@ -71,6 +71,8 @@ export class ChromiumSite implements Site {
   /** The address of the load that this process has started, until its request leaves. */
   #ownLoad: string | undefined;
   #loadCount = 0;
+  /** After a crash it has none until it loads another document. */
+  #hasProcess = true;
   /** Another document was requested and has not come yet. */
   #isOnTheWay = false;
   /** The browser shows a page of its own, because none came. */
@@ -120,6 +122,7 @@ export class ChromiumSite implements Site {
     page.on('Page.frameNavigated', ({ frame }: { frame: FrameInfo }) => {
       if (frame.parentId) return;
       this.title = '';
+      this.#hasProcess = true;
       this.#isMissing = frame.unreachableUrl !== undefined;
       this.#isOnTheWay = false;
       this.#moved(frame.unreachableUrl ?? `${frame.url}${frame.urlFragment ?? ''}`);
@@ -275,6 +278,7 @@ export class ChromiumSite implements Site {
   }
 
   crashed(): void {
+    this.#hasProcess = false;
     this.#setLoading(false);
     this.#events.emit('gone');
   }
@@ -292,6 +296,7 @@ export class ChromiumSite implements Site {
   async load(address: string): Promise<void> {
     this.#loadCount += 1;
     const load = this.#loadCount;
+    this.#watch.hearMethods(false);
     await this.#endHanging();
     // A page can ask for a hundred windows at once. Only the latest address is loaded.
     if (load !== this.#loadCount) throw new Error('ERR_ABORTED');
@@ -309,6 +314,7 @@ export class ChromiumSite implements Site {
 
   /** A page that does not answer lets no other one in, so its process is ended. */
   async #endHanging(): Promise<void> {
+    if (!this.#hasProcess) return;
     // While another page is on its way, the browser holds all questions back.
     if (this.#isOnTheWay) await this.stop();
     const hangs = await this.#page.send('Runtime.evaluate', { expression: '0' }, HANGING_MS).then(
