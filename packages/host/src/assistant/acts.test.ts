@@ -117,6 +117,28 @@ test('a changed setting gets its old value back, and no model changes whether it
   expect((await greedy.ended()).messages.at(-1)?.content).toContain('Only the user changes this.');
 });
 
+test('what happens while the model writes does not split its sentence', async () => {
+  const stateDir = temporaryFolder();
+  const text = 'The sounds are off now. '.repeat(20).trim();
+  const host = await startAssistantHost(
+    ({ messages }) =>
+      (messages as { role: string }[]).at(-1)?.role === 'tool'
+        ? { text, delay: 20 }
+        : call('change_setting', { name: 'assistantSounds', value: 'false' }),
+    { stateDir },
+  );
+  updateSettings((stored) => ({ ...stored, assistantAutoApprove: true }), stateDir);
+  await host.invoke('assistant:ask', 'Be quiet.');
+  const state = () => host.invoke('assistant:chatState');
+  await expect.poll(async () => (await state()).partial).toContain('The sounds');
+  const { undoable = [] } = await state();
+  expect(await host.invoke('assistant:undoAction', undoable[0]?.id ?? '')).toEqual({
+    success: true,
+  });
+  await expect.poll(() => host.ends().length, { timeout: 20_000 }).toBe(1);
+  expect((await state()).messages.at(-1)?.content).toMatch(new RegExp(`${text}\\s+\\S+`));
+});
+
 test('an act that a service did not see to its end is told, and not repeated', async () => {
   const host = await startWith(call('start_agent', { task: 'Water the beans' }));
   await host.begin();

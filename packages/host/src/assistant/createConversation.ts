@@ -45,6 +45,9 @@ interface Answer {
   told: number;
   /** Questions that came while it was written, and that the model has not been told yet. */
   added: string[];
+  /** Lines of ours that wait for the end of the text that the model is writing. */
+  readonly lines: string[];
+  isInText: boolean;
   readonly stop: AbortController;
   readonly projectPath: string | undefined;
 }
@@ -122,14 +125,20 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
     messages.add({ role, content, at: Date.now(), attachments: given });
   }
 
-  /** A line of ours, between the words of a running answer or as a message of its own. */
+  /** A line of ours: a paragraph of the running answer, or a message of its own. */
   function say(text: string): void {
     if (answer) {
-      write(answer, `${answer.text && '\n\n'}${text}\n\n`);
+      answer.lines.push(text);
+      if (!answer.isInText) writeLines(answer);
       return;
     }
     add('assistant', text);
     tell({ kind: 'history' });
+  }
+  /** The model has written all of a text. In the middle, a line would split a sentence or stand in its code. */
+  function writeLines(to: Answer): void {
+    to.isInText = false;
+    for (const line of to.lines.splice(0)) write(to, `${to.text && '\n\n'}${line}\n\n`);
   }
 
   let pieces: NodeJS.Timeout | undefined;
@@ -161,6 +170,7 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
   /** What was said stays, however the answer ended. */
   function end(ended: Answer, error?: string): void {
     if (answer !== ended) return;
+    writeLines(ended);
     tellPieces();
     clearTimeout(drafts);
     drafts = undefined;
@@ -180,6 +190,7 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
     return {
       ...tool,
       run: async (input, signal) => {
+        writeLines(to);
         const told = await tool.run(input, signal);
         const added = to.added.splice(0).join('\n\n');
         return added ? { ...told, text: `${told.text}\n\nFrom the user:\n${added}` } : told;
@@ -212,7 +223,10 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
     let isNew = to.text !== '';
     for (;;) {
       const { done, value } = await run.next();
-      if (done) return value.success ? undefined : value.error;
+      if (done) {
+        writeLines(to);
+        return value.success ? undefined : value.error;
+      }
       if (value.kind === 'suggested' && hasTools) {
         // The server has refused the tools. The model has to be told what it would have looked up.
         parts.model.hasNoTools(model);
@@ -220,6 +234,7 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
         return work(to, added);
       }
       if (value.kind !== 'text') continue;
+      to.isInText = true;
       write(to, `${isNew ? '\n\n' : ''}${value.text}`);
       isNew = false;
       if (to.text.length > LONGEST_ANSWER_CHARS) to.stop.abort();
@@ -227,7 +242,10 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
   }
 
   async function begin(projectPath: string | undefined, told = ''): Promise<void> {
-    const mine: Answer = { text: '', told: 0, added: [], stop: new AbortController(), projectPath };
+    const mine: Answer = {
+      ...{ text: '', told: 0, added: [], lines: [], isInText: false },
+      ...{ stop: new AbortController(), projectPath },
+    };
     answer = mine;
     try {
       // A question that came after the last tool is answered by one more run.
