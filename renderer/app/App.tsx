@@ -267,6 +267,7 @@ export function App() {
         )}
       </div>
       <AssistantLink
+        isCovered={isCovered || !active}
         onOpenPanel={() => {
           setAssistantOpen(true);
           uncover();

@@ -3,20 +3,26 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { publishSettings } from '../app/settings';
 import { type FakeAnswers, installFakeBridge } from '../app/testing/fakeBridge';
+import { TopBar } from '../app/topbar/TopBar';
 import { AssistantLink } from './AssistantLink';
 import { voiceCall } from './voice/voiceCall';
 
 const silence = voiceCall.snapshot();
 afterEach(() => voiceCall.set(silence));
 
-async function openLink(answers: FakeAnswers = {}) {
+async function openLink(answers: FakeAnswers = {}, isCovered = false) {
   const fake = installFakeBridge({
     'assistant.browserAccess': { decided: true, enabled: false },
     ...answers,
   });
   publishSettings({ assistantSounds: false });
   const onOpenPanel = vi.fn();
-  const page = await render(<AssistantLink onOpenPanel={onOpenPanel} />);
+  const page = await render(
+    <>
+      <TopBar />
+      <AssistantLink {...{ isCovered, onOpenPanel }} />
+    </>,
+  );
   return { ...fake, page, onOpenPanel };
 }
 const call = { active: true, phase: 'listening' } as const;
@@ -42,6 +48,16 @@ test('only the window with the microphone shows the orb, moves it and obeys it',
 
   voiceCall.set(silence);
   await expect.poll(() => callsOf('assistant.puckShow')).toEqual([[true], [false]]);
+});
+
+test('a call can be seen and ended where settings or projects cover the workspace', async () => {
+  const { page, callsOf } = await openLink({ 'assistant.voiceStop': silence.voice }, true);
+  const end = page.getByRole('button', { name: 'End call' });
+  expect(end.elements()).toEqual([]);
+  voiceCall.set({ ...silence, voice: call, isHere: true });
+  await end.click();
+  expect(callsOf('assistant.voiceStop')).toHaveLength(1);
+  await expect.element(end).not.toBeInTheDocument();
 });
 
 test('the question about the browser stays until its answer is stored', async () => {

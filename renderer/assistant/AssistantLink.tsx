@@ -1,8 +1,11 @@
 import { useEffect, useEffectEvent } from 'react';
 import { bridge } from '../app/bridge';
+import { Button } from '../app/controls/Button';
+import { Dot } from '../app/controls/Dot';
 import { useSettings } from '../app/settings';
 import { playActivityTick, playDoneTone } from '../app/sound/cues';
 import { useStorePart } from '../app/store';
+import { TopBarEnd } from '../app/topbar/slots';
 import { useBridgeEvent } from '../app/useBridgeEvent';
 import { BrowserAccessDialog } from './BrowserAccessDialog';
 import {
@@ -13,8 +16,14 @@ import {
   voiceCall,
 } from './voice/voiceCall';
 
-/** What a signed-in window does for the assistant while its panel may be closed. Only its dialog is ever drawn. */
-export function AssistantLink({ onOpenPanel }: { onOpenPanel: () => void }) {
+interface AssistantLinkProps {
+  /** Settings or projects are in front, and with the workspace its sign of a call is gone. */
+  isCovered: boolean;
+  onOpenPanel: () => void;
+}
+
+/** What a signed-in window does for the assistant while its panel may be closed. */
+export function AssistantLink({ isCovered, onOpenPanel }: AssistantLinkProps) {
   const { settings } = useSettings();
   // With several windows, the one that has the microphone speaks for the call.
   const isCallHere = useStorePart(voiceCall, ({ voice, isHere }) => voice.active && isHere);
@@ -28,7 +37,20 @@ export function AssistantLink({ onOpenPanel }: { onOpenPanel: () => void }) {
     else if (command === 'end') void toggleCall('');
     else onOpenPanel();
   });
-  return <BrowserAccessDialog />;
+  return (
+    <>
+      <BrowserAccessDialog />
+      {isCallHere && isCovered && (
+        // The user must always see that the microphone is open.
+        <TopBarEnd>
+          <Button small kind="quiet" onClick={() => void toggleCall('')}>
+            <Dot tone="success" live />
+            End call
+          </Button>
+        </TopBarEnd>
+      )}
+    </>
+  );
 }
 
 /** The orb moves with the voices. */

@@ -154,3 +154,13 @@ test('the newest event stays in view while it pushes the oldest ones out', async
   await expect.element(page.getByText('(499)')).toBeInViewport();
   expect(page.getByRole('button', { name: 'Jump to latest' }).elements()).toEqual([]);
 });
+
+test('why a call has failed is told beside the fault of a question, and goes with the next question', async () => {
+  const { page, emit } = await openPanel();
+  emit({ kind: 'error', message: 'No model is connected.' });
+  voiceCall.set({ ...silence, micError: 'There is no microphone.' });
+  await expect.element(page.getByText('No model is connected.')).toBeVisible();
+  await expect.element(page.getByText('There is no microphone.')).toBeVisible();
+  await userEvent.keyboard('What runs?{Enter}');
+  await expect.poll(() => page.getByRole('alert').elements()).toEqual([]);
+});

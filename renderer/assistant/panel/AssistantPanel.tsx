@@ -5,7 +5,7 @@ import { Dot } from '../../app/controls/Dot';
 import { IconButton } from '../../app/controls/IconButton';
 import type { Tone } from '../../app/controls/tone';
 import { useStorePart } from '../../app/store';
-import { voiceCall } from '../voice/voiceCall';
+import { forgetLastCall, voiceCall } from '../voice/voiceCall';
 import { AssistantComposer } from './AssistantComposer';
 import './AssistantPanel.css';
 import { AssistantStream } from './AssistantStream';
@@ -41,6 +41,7 @@ export function AssistantPanel({ projectPath, onClose }: AssistantPanelProps) {
     setAttachments((held) => addAttachments(held, added));
 
   function ask(question: string) {
+    forgetLastCall();
     setAttachments([]);
     void chat.ask(question, projectPath, attachments);
     if (attachments.length > 0 && voiceCall.snapshot().voice.active)
@@ -88,6 +89,7 @@ export function AssistantPanel({ projectPath, onClose }: AssistantPanelProps) {
           small
           label="Clear the conversation"
           onClick={() => {
+            forgetLastCall();
             chat.clear();
             activity.clear();
           }}

@@ -99,7 +99,7 @@ export function AssistantStream({
           {isThinking && <PendingDots label="Thinking" />}
           {heard && <Question text={heard} heard />}
           <ActionCards {...{ chat, onFocusLost }} />
-          <Problem copy={copy} />
+          <Problems copy={copy} />
         </div>
       </div>
       {!isFollowing && !isEmpty && (
@@ -129,15 +129,20 @@ function Introduction({ onAsk }: { onAsk: (question: string) => void }) {
   );
 }
 
-function Problem({ copy }: { copy: AssistantChat['copy'] }) {
+/** A question and a call fail for reasons of their own. */
+function Problems({ copy }: { copy: AssistantChat['copy'] }) {
   const error = useStorePart(copy, (now) => now.error);
   const callError = useStorePart(voiceCall, ({ micError, voice }) => micError || voice.error);
-  const problem = error || callError;
   return (
-    problem && (
-      <p role="alert" className="tone" data-tone="danger">
-        {problem}
-      </p>
-    )
+    <>
+      <Problem text={error} />
+      <Problem text={callError} />
+    </>
   );
 }
+const Problem = ({ text }: { text: string | undefined }) =>
+  text && (
+    <p role="alert" className="tone" data-tone="danger">
+      {text}
+    </p>
+  );

@@ -51,7 +51,10 @@ let here: CallHere | undefined;
 let asking: AbortController | undefined;
 
 /** Another window has the microphone. */
-const isElsewhere = () => !here && voiceCall.snapshot().voice.active;
+function isElsewhere(): boolean {
+  const { voice, isHere } = voiceCall.snapshot();
+  return voice.active && !isHere;
+}
 /** What is muted here, while this window shows the call of another one. */
 let ownMutes: Pick<VoiceCall, 'micMuted' | 'muted'> | undefined;
 
@@ -175,4 +178,10 @@ export function toggleMicrophone(): void {
   }
   const micMuted = !voiceCall.snapshot().micMuted;
   change({ micMuted, ...(micMuted && { level: 0 }) });
+}
+
+/** The user goes on in writing, and knows by now why the last call has failed. */
+export function forgetLastCall(): void {
+  const { voice, micError } = voiceCall.snapshot();
+  if (!voice.active && (micError || voice.error)) change({ micError: '', voice: OFF });
 }
