@@ -166,7 +166,7 @@ test.each(['/windows', '/alerts', '/floods', '/holds'])(
     expect([...shell.windows]).toHaveLength(windows);
     expect(requested).toEqual([path, '/after']);
     expect(lines).toBeLessThan(1000);
-    if (path === '/windows') await vi.waitFor(() => expect(wanted).toContain('/99'));
+    if (path === '/windows') await vi.waitFor(() => expect(wanted).toEqual(['/99']));
     for (const off of offs) off();
   },
 );

@@ -7,13 +7,22 @@ import type { refuseWindows } from './refuseWindows';
  * because the browser lets neither go on while a debugger is attached.
  */
 export function openInPlace(refuse: typeof refuseWindows, hold: typeof holdDefault): void {
-  const { open } = window;
+  const { open, setTimeout: later, encodeURIComponent: encode } = window;
+  const apart = 500;
+  let wanted: string | undefined;
+  let isResting = false;
+  function openLatest() {
+    isResting = wanted !== undefined;
+    if (wanted === undefined) return;
+    open.call(window, `about:blank#${encode(wanted)}`, '_blank', 'noopener');
+    wanted = undefined;
+    later(openLatest, apart);
+  }
   refuse(window, hold, (address) => {
-    Reflect.apply(open, window, [
-      `about:blank#${encodeURIComponent(address)}`,
-      '_blank',
-      'noopener',
-    ]);
+    wanted = address;
+    // Each window costs the browser a moment. After hundreds, it would show no site for minutes.
+    if (!isResting) later(openLatest);
+    isResting = true;
   });
   addEventListener(
     'submit',
