@@ -307,7 +307,12 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
         return failure('This question is too long. Attach the text as a file instead.');
       }
       const content = text || `(${attachments.length} attached)`;
-      add('user', content, attachments);
+      try {
+        add('user', content, attachments);
+      } catch (error) {
+        // The disk may be full.
+        return failure(messageOf(error));
+      }
       for (const client of clients.list()) {
         if (client.clientId !== clientId) {
           events.emitTo(client.clientId, IPC.assistant.chatEvent, { kind: 'history' });
