@@ -10,6 +10,8 @@ export interface AccountRequest {
   readonly path: string;
   readonly bearer: string;
   readonly body: Readonly<Record<string, unknown>>;
+  /** The network address of the caller. */
+  readonly from: string;
 }
 
 /** `message` is shown to the user, or is one of the codes that the desktop translates itself. */
@@ -29,6 +31,8 @@ const HANDOFF_MS = 5 * 60 * 1000;
 const HOUR_MS = 60 * 60 * 1000;
 const EXPORTS_AN_HOUR = 5;
 const WRONG_PASSWORDS = 10;
+/** By one caller, for all accounts together. */
+const MANY_WRONG_PASSWORDS = 50;
 const WRONG_PASSWORDS_MS = 15 * 60 * 1000;
 /** Each password check uses tens of megabytes and a whole core, so only a few run at once. */
 const PASSWORDS_AT_ONCE = 4;
@@ -65,6 +69,7 @@ export function accountRoutes(
   mostAccounts = Number.POSITIVE_INFINITY,
 ): Readonly<Record<string, Handler>> {
   const wrongPasswords = createLimit(WRONG_PASSWORDS, WRONG_PASSWORDS_MS);
+  const manyWrong = createLimit(MANY_WRONG_PASSWORDS, WRONG_PASSWORDS_MS);
   const exports = createLimit(EXPORTS_AN_HOUR, HOUR_MS);
   const handoffs = new Map<
     string,
@@ -126,21 +131,28 @@ export function accountRoutes(
       throw new Refusal(403, 'This server takes no new accounts.');
     }
     const hash = await withPassword(() => hashPassword(password));
+    // Two may have asked at once.
+    if (store.countUsers() >= mostAccounts) {
+      throw new Refusal(403, 'This server takes no new accounts.');
+    }
     const user = store.addUser(email, name || null, hash);
     if (!user) throw new Refusal(409, 'This e-mail has an account already. Sign in instead.');
     return signInAnswer(user, true);
   }
 
-  async function login({ body }: AccountRequest) {
+  async function login({ body, from }: AccountRequest) {
     const user = store.userByEmail(text(body, 'email', { max: 254 }).trim());
     const password = text(body, 'password');
-    if (user && wrongPasswords.isReached(user.id)) {
+    // Somebody who guesses elsewhere does not lock the owner out.
+    const guesser = `${user?.id} ${from}`;
+    if (wrongPasswords.isReached(guesser) || manyWrong.isReached(from)) {
       throw new Refusal(429, 'Too many wrong passwords. Try again in 15 minutes.');
     }
     // An unknown e-mail address takes as long as a known one, so the time does not tell who has an account.
     const isRight = await withPassword(() => isPassword(password, user?.password ?? ''));
     if (user && isRight) return signInAnswer(user, false);
-    if (user) wrongPasswords.count(user.id);
+    if (user) wrongPasswords.count(guesser);
+    manyWrong.count(from);
     throw new Refusal(401, 'The e-mail or the password is wrong.');
   }
 

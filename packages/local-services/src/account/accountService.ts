@@ -78,19 +78,23 @@ export async function startAccountService({
   const store = openAccountStore(folder);
   const routes = accountRoutes(store, mostAccounts);
   let second = 0;
-  let requests = 0;
+  /** In this second, by the address of the caller. */
+  let requests = new Map<string, number>();
 
-  function refuseFlood() {
+  function refuseFlood(from: string) {
     const now = Math.floor(Date.now() / 1000);
-    requests = now === second ? requests + 1 : 1;
+    if (now !== second) requests = new Map();
     second = now;
-    if (requests > REQUESTS_A_SECOND) {
+    const count = (requests.get(from) ?? 0) + 1;
+    requests.set(from, count);
+    if (count > REQUESTS_A_SECOND) {
       throw new Refusal(429, 'Too many requests. Try again in a moment.');
     }
   }
 
   async function answer(incoming: IncomingMessage): Promise<AccountAnswer> {
-    refuseFlood();
+    const from = incoming.socket.remoteAddress ?? '';
+    refuseFlood(from);
     // When a foreign domain name is made to point to this computer, this header still contains that name.
     const { host = '' } = incoming.headers;
     if (host !== publicHost && !/^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host)) {
@@ -101,6 +105,7 @@ export async function startAccountService({
     const request: AccountRequest = {
       method,
       path,
+      from,
       bearer: /^Bearer (\S+)$/.exec(incoming.headers.authorization ?? '')?.[1] ?? '',
       body: await readBody(incoming),
     };

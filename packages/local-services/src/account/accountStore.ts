@@ -147,7 +147,14 @@ export function openAccountStore(folder: string) {
       );
     },
     hostOf(credential: string): (Host & { readonly userId: string }) | undefined {
-      run('UPDATE hosts SET last_seen_at = ? WHERE credential = ?', Date.now(), digest(credential));
+      try {
+        run(
+          'UPDATE hosts SET last_seen_at = ? WHERE credential = ?',
+          ...[Date.now(), digest(credential)],
+        );
+      } catch {
+        // A full disk locks no computer out.
+      }
       return one(
         'SELECT user_id AS userId, host_id AS hostId, name, kind FROM hosts WHERE credential = ?',
         digest(credential),

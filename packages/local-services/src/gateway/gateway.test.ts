@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer } from 'node:http';
+import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -170,4 +170,62 @@ test('a lost gateway is found again under the same code, until the credential is
   await vi.waitFor(() => expect(tunnel.status.status).toBe('error'));
   expect(tunnel.url).toBeNull();
   expect(told.map(({ status }) => status)).not.toContain('stopped');
+});
+
+test('a private preview opens for its owner alone, and no other page can use the visit', async () => {
+  const program = createServer((_request, response) => response.end('peas'));
+  program.on('upgrade', (_request, socket) =>
+    socket.end('HTTP/1.1 101 Fine\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n'),
+  );
+  await once(program.listen(0, '127.0.0.1'), 'listening');
+  stops.push(() => program.close());
+  const port = portOf(program);
+  const { gateway, code, ask, token, signUp } = await startAll({
+    portAccess: { mode: 'whitelist', allowedPorts: [port] },
+  });
+  const { request } = await import('node:http');
+  const host = `preview-${code}-${port}.localhost`;
+  const look = (path: string, headers: Record<string, string> = {}) =>
+    new Promise<IncomingMessage>((resolve, reject) => {
+      const asked = request(gateway.address + path, { headers: { host, ...headers } });
+      asked.on('response', (answer) => resolve(answer.resume())).on('error', reject);
+      asked.on('upgrade', (answer, socket) => {
+        socket.destroy();
+        resolve(answer);
+      });
+      asked.end();
+    });
+  const enter = async (session: string, to = '/beds') => {
+    const { pass } = await ask('/auth/passes', {}, session);
+    const query = new URLSearchParams({ pass, to });
+    const { headers } = await look(`/.brenvik/enter?${query}`);
+    return { cookie: String(headers['set-cookie']?.[0]?.split(';')[0]), to: headers.location };
+  };
+  const { cookie, to } = await enter(token);
+  const stranger = await enter(await signUp('eve@example.com'));
+  expect(to).toBe('/beds');
+  for (const away of [
+    '//evil.example',
+    '/\t/evil.example',
+    '/\\evil.example',
+    'https://evil.example',
+  ]) {
+    expect((await enter(token, away)).to).toMatch(/^\/(?!\/)/);
+  }
+
+  const upgrade = { connection: 'Upgrade', upgrade: 'websocket' };
+  const other = `http://preview-aaaaaaaaaa-80.localhost`;
+  const statuses = [
+    await look('/', { cookie }),
+    await look('/', { cookie, origin: `http://${host}` }),
+    await look('/', { cookie, 'sec-fetch-site': 'same-site', 'sec-fetch-mode': 'navigate' }),
+    await look('/', { cookie, origin: `http://${host}`, ...upgrade }),
+    await look('/'),
+    await look('/', { cookie: stranger.cookie }),
+    await look('/', { cookie, origin: other }),
+    await look('/', { cookie, 'sec-fetch-site': 'same-site', 'sec-fetch-mode': 'no-cors' }),
+    await look('/', { cookie, origin: other, ...upgrade }),
+    await look('/.brenvik/enter?pass=pas_guessed_and_long_enough'),
+  ].map(({ statusCode }) => statusCode);
+  expect(statuses).toEqual([200, 200, 200, 101, 403, 403, 403, 403, 403, 403]);
 });

@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
+import { PASS_PREFIX } from '@brenvik/remote-protocol/credentials';
 import { GATEWAY } from '@brenvik/remote-protocol/tunnel';
 import { messageOf } from '@brenvik/shared-types';
 import { WebSocketServer } from 'ws';
@@ -40,9 +41,11 @@ const MESSAGE_BYTES = 1024 * 1024;
 
 function secretIn(folder: string): Buffer {
   const file = join(folder, 'gateway.key');
-  if (!existsSync(file)) {
+  // On a full disk, only a part of it may have been written.
+  if (!existsSync(file) || readFileSync(file).length < 32) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    writeFileSync(file, randomBytes(32), { mode: 0o600, flag: 'wx' });
+    writeFileSync(`${file}.new`, randomBytes(32), { mode: 0o600 });
+    renameSync(`${file}.new`, file);
   }
   return readFileSync(file);
 }
@@ -117,6 +120,8 @@ export async function startGateway(options: GatewayOptions): Promise<Gateway> {
     const bearer = bearerOf(incoming);
     const holder = await whose(bearer);
     if (!holder) return refuse(socket, '401 Unauthorized');
+    // Passes travel with devices and links, and stand for their owner nowhere else.
+    if (bearer.startsWith(PASS_PREFIX)) return refuse(socket, '403 Forbidden');
     if (pathname === tunnel) return computers.receive(await accept(), bearer, holder);
     const id = pathname.startsWith(visit) ? pathname.slice(visit.length) : '';
     if (!computers.isAwaited(id, holder)) return refuse(socket, '404 Not Found');

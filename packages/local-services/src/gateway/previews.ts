@@ -8,9 +8,11 @@ import type { Computer, Computers } from './computers';
 const PREVIEW_HOST = /^preview-([a-z0-9]{10})-(\d{1,5})\./i;
 /** The web client sends the owner's browser here with a pass, and gets it back with a cookie. */
 const ENTER = '/.brenvik/enter';
-const COOKIE = 'brenvik-preview';
+const NAME = 'brenvik-preview';
 const VISIT_MS = 12 * 60 * 60 * 1000;
 const AT_ONCE = 24;
+/** A page that someone else shows, also on this server, could otherwise use the owner's cookie. */
+const OTHERS = new Set(['cross-site', 'same-site']);
 
 interface Preview {
   readonly computer: Computer;
@@ -29,8 +31,21 @@ export const isPreview = ({ headers }: IncomingMessage) => PREVIEW_HOST.test(hea
 const page = (title: string, text: string) =>
   `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title><style>body{font:16px/1.5 system-ui;max-width:32em;margin:20vh auto;padding:0 1em;color-scheme:light dark}</style><h1>${title}</h1><p>${text}</p>`;
 
+/** Asked for by a page of another address. A person who follows a link is fine. */
+function isFromOthers({ headers }: IncomingMessage): boolean {
+  const { origin, host } = headers;
+  if (origin && !origin.endsWith(`//${host}`)) return true;
+  const isVisit = headers['sec-fetch-mode'] === 'navigate';
+  return OTHERS.has(String(headers['sec-fetch-site'])) && !isVisit;
+}
+
 /** Shows the pages of programs that run on a computer: its owner always, others while they are shared. */
 export function createPreviews({ computers, whose, webClient, isSecure }: Options) {
+  // With this prefix, browsers take the cookie from no other name of the same domain.
+  const cookieName = isSecure ? `__Host-${NAME}` : NAME;
+  const cookieOf = (cookies = '') =>
+    new RegExp(`(?:^|; )${cookieName}=([\\w-]+)`).exec(cookies)?.[1];
+  const FRAMES = `frame-ancestors 'self' ${new URL(webClient).origin}`;
   /** By the cookie of the browser. */
   const visitors = new Map<string, { readonly userId: string; readonly until: number }>();
   /** Connections are used again. They end when the computer changes its terms. */
@@ -45,9 +60,10 @@ export function createPreviews({ computers, whose, webClient, isSecure }: Option
     const isOpen = mode === 'full' || allowedPorts.includes(port);
     return isOpen ? { computer, port } : undefined;
   }
-  function mayLook({ computer }: Preview, { headers }: IncomingMessage): boolean {
+  function mayLook({ computer }: Preview, incoming: IncomingMessage): boolean {
     if (computer.terms.visibility === 'public') return true;
-    const visitor = visitors.get(cookieOf(headers.cookie) ?? '');
+    if (isFromOthers(incoming)) return false;
+    const visitor = visitors.get(cookieOf(incoming.headers.cookie) ?? '');
     return visitor?.userId === computer.userId && visitor.until > Date.now();
   }
 
@@ -66,12 +82,14 @@ export function createPreviews({ computers, whose, webClient, isSecure }: Option
     for (const [old, { until }] of visitors) if (until < Date.now()) visitors.delete(old);
     const id = randomBytes(32).toString('base64url');
     visitors.set(id, { userId: holder.userId, until: Date.now() + VISIT_MS });
-    const to = searchParams.get('to') ?? '/';
+    // Only a path: the link must not lead to other sites. Browsers leave out tabs and line ends, as this does.
+    const own = new URL('http://preview');
+    const given = searchParams.get('to') ?? '/';
+    const to = URL.canParse(given, own.href) ? new URL(given, own) : own;
     const secure = isSecure ? '; Secure' : '';
     response.writeHead(302, {
-      // Only a path: the link must not lead to other sites.
-      location: /^\/(?![/\\])/.test(to) ? to : '/',
-      'set-cookie': `${COOKIE}=${id}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${VISIT_MS / 1000}${secure}`,
+      location: to.origin === own.origin ? to.pathname.replace(/^\/+/, '/') + to.search : '/',
+      'set-cookie': `${cookieName}=${id}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${VISIT_MS / 1000}${secure}`,
       'cache-control': 'no-store',
     });
     response.end();
@@ -105,10 +123,16 @@ export function createPreviews({ computers, whose, webClient, isSecure }: Option
         ...{ agent: agentFor(preview), setHost: false },
       },
       (answered) => {
-        response.writeHead(
-          answered.statusCode ?? 502,
-          headersBack(answered, incoming, port, isSecure),
-        );
+        const headers = headersBack(answered, incoming, port, isSecure);
+        // Another page could put a private one below its own and catch the owner's clicks.
+        const isPrivate = preview.computer.terms.visibility === 'private';
+        const policies = [answered.headers['content-security-policy'] ?? [], FRAMES]
+          .flat()
+          .join(', ');
+        response.writeHead(answered.statusCode ?? 502, {
+          ...headers,
+          ...(isPrivate && { 'content-security-policy': policies }),
+        });
         answered.pipe(response);
         answered.on('error', () => response.destroy());
       },
@@ -145,14 +169,15 @@ export function createPreviews({ computers, whose, webClient, isSecure }: Option
       socket.destroy();
       program.destroy();
     };
-    for (const side of [socket, program]) side.on('error', end).on('close', end);
+    for (const side of [socket, program]) side.on('error', end);
+    socket.on('close', end);
+    // What the program said last is still on its way to the browser.
+    program.on('close', () => socket.end());
     computer.changed.addEventListener('abort', end, { once: true });
     socket.pipe(program).pipe(socket);
   }
   return { show, upgrade };
 }
-
-const cookieOf = (cookies = '') => new RegExp(`(?:^|; )${COOKIE}=([\\w-]+)`).exec(cookies)?.[1];
 
 function answer(response: ServerResponse, status: number, title: string, text: string): void {
   response.writeHead(status, { 'content-type': 'text/html', 'cache-control': 'no-store' });
@@ -162,7 +187,7 @@ function answer(response: ServerResponse, status: number, title: string, text: s
 /** The program believes that a browser on its own computer asks. Most development servers refuse other names. */
 function headersFor({ headers }: IncomingMessage, port: number): IncomingMessage['headers'] {
   const { host = '', cookie, origin, connection: _ours, ...rest } = headers;
-  const cookies = cookie?.split('; ').filter((one) => !one.startsWith(`${COOKIE}=`));
+  const cookies = cookie?.split('; ').filter((one) => !/^(__Host-)?brenvik-preview=/.test(one));
   return {
     ...rest,
     host: `localhost:${port}`,
