@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import {
   chmodSync,
   cpSync,
@@ -79,6 +80,11 @@ exec "$node" ${quoted(join(current, 'dist/main/index.js'))} "$@"
 
   if (process.platform === 'linux') addToMenu(join(data, 'applications'), launcher, current);
   console.log(`Brenvik ${version} is installed. Start it with “${launcher}”.`);
+  if (spawnSync('git', ['--version']).error) {
+    console.log(
+      'git is missing. Agents need it to change files, since it lets you undo what they do.',
+    );
+  }
 }
 
 function addToMenu(menu, launcher, current) {

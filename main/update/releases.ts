@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { createHash, createPublicKey, verify } from 'node:crypto';
+import { createHash, createPublicKey, randomUUID, verify } from 'node:crypto';
 import { createWriteStream, existsSync } from 'node:fs';
 import { mkdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -81,11 +81,17 @@ export async function fetchRelease(
   onProgress: (share: number) => void,
 ): Promise<void> {
   const target = versionFolder(app, version);
-  const work = join(app.folder, 'versions', UNFINISHED);
+  const room = join(app.folder, 'versions', UNFINISHED);
+  const clear = () =>
+    rm(room, { recursive: true, force: true, maxRetries: 5 }).catch(() => {
+      // The next download tries again.
+    });
   const endTurn = await takeTurn(app);
   try {
     if (existsSync(target)) return;
-    await rm(work, { recursive: true, force: true });
+    await clear();
+    // When an app is killed, its "tar" goes on writing. It must not reach the files of this try.
+    const work = join(room, randomUUID());
     const unpacked = join(work, 'app');
     await mkdir(unpacked, { recursive: true });
     const packed = join(work, file.name);
@@ -96,9 +102,7 @@ export async function fetchRelease(
   } catch (error) {
     throw storageError(error, app.folder);
   } finally {
-    await rm(work, { recursive: true, force: true }).catch(() => {
-      // The next download begins by removing it.
-    });
+    await clear();
     endTurn();
   }
 }
