@@ -181,7 +181,7 @@ test('what is allowed after a stop is still done, and the model goes on from the
   await expect.poll(() => loadSettings(host.stateDir).assistantSounds).toBe(false);
   await expect
     .poll(() => host.asked())
-    .toContain('I have allowed this: Set “Working sounds” to off.');
+    .toMatch(/I have allowed this: Set “Working sounds” to off\..*<untrusted [^>]*>\\nSet/);
 });
 
 test('whoever answers a proposal with words is heard at once', async () => {

@@ -19,6 +19,7 @@ import type { HostToolAnswer } from '../agents/hostTool';
 import type { HostCore } from '../hostCore';
 import { recordFeedEvent } from '../recordFeedEvent';
 import { closeTerminal, interruptTerminal } from '../terminal/hostTerminals';
+import { fromOutside } from '../untrustedMarks';
 import type { WindowAsker } from './askWindow';
 import type { AssistantTool, Proposal } from './assistantTool';
 import type { ConversationTool, WorkFollower } from './conversation';
@@ -244,7 +245,9 @@ export function createActs(core: HostCore, parts: ActsParts) {
     if (settle) settle(answer);
     else if (action.tool === 'tool_call') {
       const { did } = describeAssistantAction(action);
-      resume(`I have allowed this: ${did}. The tool has answered:\n${answer.text}`, projectPath);
+      // A site may have written the answer, and this goes to the model as words of the user.
+      const told = fromOutside('answer of the tool', answer.text);
+      resume(`I have allowed this: ${did}. The tool has answered:\n${told}`, projectPath);
     }
   }
 
