@@ -275,7 +275,11 @@ async function loadWithin(site: Site, address: string): Promise<string | undefin
       site.stop().catch(() => {});
     }, LOAD_TIMEOUT_MS);
   });
-  const loaded = site.load(address).then(() => undefined, messageOf);
+  // It becomes a part of a sentence.
+  const loaded = site.load(address).then(
+    () => undefined,
+    (error) => messageOf(error).replace(/\.$/, ''),
+  );
   const problem = await Promise.race([loaded, late]);
   clearTimeout(timer);
   return problem;
