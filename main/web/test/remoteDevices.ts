@@ -1,6 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import {
   endService,
   type RunningService,
@@ -9,7 +12,6 @@ import {
   temporaryHome,
 } from '@brenvik/agent-server/test/runningService';
 import { WireClient } from '@brenvik/agent-server/test/wireClient';
-import { startServer } from '@brenvik/local-services/server';
 import { WebSocket } from 'ws';
 import { type LinkState, startWebLink } from '../webLink';
 
@@ -38,28 +40,44 @@ export function wakeDevices(): void {
 const computer = { hostId: 'desk', name: 'Desk' };
 const account = { email: 'ada@example.com', password: 'long enough', name: 'Ada' };
 
-/** A server with an account and its gateway. */
+const script = fileURLToPath(new URL('serverProcess.ts', import.meta.url));
+async function runServer(folder: string, port = 0) {
+  const args = [folder, String(port)];
+  const child = fork(script, args, { execArgv: ['--import', 'tsx', '--expose-gc'] });
+  const [address] = (await once(child, 'message')) as [string];
+  return { child, address };
+}
+
+/** A server with an account and its gateway, in a process of its own. */
 export async function startOwnServer() {
   const folder = mkdtempSync(join(tmpdir(), 'brenvik-server-'));
-  let server = await startServer({ folder });
-  const { address } = server;
+  let { child, address } = await runServer(folder);
+  const port = Number(new URL(address).port);
   const ask = async (path: string, body: object, bearer = '', at = address) => {
     const headers = { 'content-type': 'application/json', authorization: `Bearer ${bearer}` };
     const request = { method: 'POST', headers, body: JSON.stringify(body) };
     return (await (await fetch(at + path, request)).json()) as Record<string, string>;
   };
   const { token = '' } = await ask('/auth/email/register', account);
+  async function kill(): Promise<void> {
+    child.kill('SIGKILL');
+    await once(child, 'exit');
+  }
   return {
-    address,
-    port: Number(new URL(address).port),
-    ask,
-    token,
+    ...{ address, port, ask, token },
+    /** Bytes in use, and open files and connections. */
+    async held() {
+      child.send('held');
+      const [bytes] = (await once(child, 'message')) as [number];
+      return { bytes, files: readdirSync(`/proc/${child.pid}/fd`).length };
+    },
+    /** As after a crash. */
     async restart(): Promise<void> {
-      await server.stop();
-      server = await startServer({ folder, port: Number(new URL(address).port) });
+      await kill();
+      ({ child, address } = await runServer(folder, port));
     },
     async stop(): Promise<void> {
-      await server.stop();
+      await kill();
       rmSync(folder, { recursive: true, force: true });
     },
   };

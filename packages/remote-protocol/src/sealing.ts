@@ -16,6 +16,16 @@ export interface Sealing {
   readonly open: (sealed: Bytes) => Promise<Bytes>;
 }
 
+/** AES-GCM. A process can bring its own, when it has one that need not wait for another thread. */
+export interface Cipher {
+  readonly encrypt: (key: CryptoKey, iv: Bytes, plain: Bytes) => Promise<ArrayBuffer | Bytes>;
+  readonly decrypt: (key: CryptoKey, iv: Bytes, sealed: Bytes) => Promise<ArrayBuffer | Bytes>;
+}
+const browserCipher: Cipher = {
+  encrypt: (key, iv, plain) => subtle.encrypt({ name: 'AES-GCM', iv }, key, plain),
+  decrypt: (key, iv, sealed) => subtle.decrypt({ name: 'AES-GCM', iv }, key, sealed),
+};
+
 /** Undefined where the browser offers no cryptography: in a page that came over plain http from another computer. */
 export const canSeal = () => subtle !== undefined;
 
@@ -58,7 +68,7 @@ function createCounter() {
     number.setUint32(4, Math.floor(count / 2 ** 32));
     number.setUint32(8, count);
     count += 1;
-    return { name: 'AES-GCM', iv: new Uint8Array(number.buffer) };
+    return new Uint8Array(number.buffer);
   };
 }
 
@@ -66,6 +76,7 @@ async function createSealing(
   secrets: readonly Bytes[],
   keys: { readonly device: string; readonly computer: string },
   side: 'device' | 'computer',
+  { encrypt, decrypt } = browserCipher,
 ): Promise<Sealing> {
   const secret = await subtle.importKey('raw', joined(secrets), 'HKDF', false, ['deriveKey']);
   const salt = encode(`${keys.device} ${keys.computer}`);
@@ -86,15 +97,15 @@ async function createSealing(
   const sealed = inOrder();
   const opened = inOrder();
   return {
-    seal: (plain) => sealed(subtle.encrypt(nextOwn(), own, plain)),
-    open: (text) => opened(subtle.decrypt(nextOther(), others, text)),
+    seal: (plain) => sealed(encrypt(own, nextOwn(), plain)),
+    open: (text) => opened(decrypt(others, nextOther(), text)),
   };
 }
 
 /** Several messages are worked on at once. */
 function inOrder() {
   let last: Promise<unknown> = Promise.resolve();
-  return (work: Promise<ArrayBuffer>): Promise<Bytes> => {
+  return (work: Promise<ArrayBuffer | Bytes>): Promise<Bytes> => {
     const turn = Promise.all([work, last]).then(([result]) => new Uint8Array(result));
     // After a failure nothing that follows is delivered.
     last = turn;
@@ -119,10 +130,11 @@ export async function greetComputer() {
 }
 
 /** The computer's part. `kept` is left out for a device that does not know the computer's own key. */
-export async function answerDevice(device: string, kept?: CryptoKeyPair) {
+export async function answerDevice(device: string, kept?: CryptoKeyPair, cipher?: Cipher) {
   const keys = await newKeys();
   const computer = await publicText(keys);
   const secrets = [await sharedSecret(keys, device)];
   if (kept) secrets.push(await sharedSecret(kept, device));
-  return { key: computer, sealing: await createSealing(secrets, { device, computer }, 'computer') };
+  const sealing = await createSealing(secrets, { device, computer }, 'computer', cipher);
+  return { key: computer, sealing };
 }

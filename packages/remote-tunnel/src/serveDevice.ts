@@ -8,6 +8,7 @@ import { messageOf } from '@brenvik/shared-types';
 import { WebSocket } from 'ws';
 import { type Conversation, startConversation } from './conversation';
 import type { Owner } from './owner';
+import { quickCipher } from './quickCipher';
 
 interface Door {
   readonly localPort: number;
@@ -67,7 +68,11 @@ async function letIn(device: WebSocket, door: Door, text: string): Promise<void>
   }
   if (isOwners) door.onOwner();
 
-  const { key: ownKey, sealing } = await answerDevice(key, isOwners ? owner?.keys : undefined);
+  const { key: ownKey, sealing } = await answerDevice(
+    key,
+    isOwners ? owner?.keys : undefined,
+    quickCipher,
+  );
   const conversation = await conversationWith(greeting, door, signIn);
   if (device.readyState !== WebSocket.OPEN) return;
   device.send(JSON.stringify({ key: ownKey } satisfies GreetingAnswer));

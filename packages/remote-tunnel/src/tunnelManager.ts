@@ -40,8 +40,9 @@ export interface TunnelOptions {
 const FIRST_RETRY_MS = 250;
 const LAST_RETRY_MS = 15_000;
 const HANDSHAKE_MS = 10_000;
-/** A line can end without a word, for example while the computer sleeps. */
-const PING_MS = 15_000;
+/** A line can end without a word. The gateway answers a ping at each look. */
+const LOOK_MS = 3_000;
+const SILENT_MS = 10_000;
 /** A gateway that asks for more connections at once gets none. Devices and browsers do not take each other's. */
 const MOST_VISITS = 250;
 /** They cannot take the places of the owner's devices. */
@@ -68,6 +69,9 @@ export class TunnelManager {
   #isWanted = false;
   #retryMs = FIRST_RETRY_MS;
   #retry: NodeJS.Timeout | undefined;
+  #looks: NodeJS.Timeout | undefined;
+  #lookedAt = 0;
+  #heardAt = 0;
 
   constructor(options: TunnelOptions) {
     this.#options = options;
@@ -86,6 +90,8 @@ export class TunnelManager {
   /** Ends when the gateway has taken this computer. A failure is final, and nothing tries again. */
   async start(): Promise<void> {
     this.#isWanted = true;
+    this.#lookedAt = Date.now();
+    this.#looks = setInterval(() => this.#look(), LOOK_MS);
     this.#tell('starting');
     try {
       const { accountUrl, authToken } = this.#options;
@@ -97,6 +103,7 @@ export class TunnelManager {
     } catch (error) {
       if (this.#isWanted) this.#tell('error', messageOf(error));
       this.#isWanted = false;
+      clearInterval(this.#looks);
       throw error;
     }
   }
@@ -104,6 +111,7 @@ export class TunnelManager {
   async stop(): Promise<void> {
     this.#isWanted = false;
     clearTimeout(this.#retry);
+    clearInterval(this.#looks);
     this.#socket?.close(1000);
     this.#socket = undefined;
     this.#url = null;
@@ -159,12 +167,7 @@ export class TunnelManager {
   #connect(): Promise<void> {
     const socket = this.#open(GATEWAY.tunnel);
     this.#socket = socket;
-    let isAlive = true;
-    const beat = setInterval(() => {
-      if (!isAlive) return socket.terminate();
-      isAlive = false;
-      socket.ping();
-    }, PING_MS);
+    this.#heardAt = Date.now();
     return new Promise((resolve, reject) => {
       let problem = new Error('The gateway closed the connection.');
       const silent = setTimeout(() => {
@@ -177,7 +180,7 @@ export class TunnelManager {
         this.#send({ type: 'register', version: TUNNEL_VERSION, ...computer, ...this.#terms });
       });
       socket.on('pong', () => {
-        isAlive = true;
+        this.#heardAt = Date.now();
       });
       socket.on('unexpected-response', (_request, response) => {
         const isRefused = response.statusCode === 401 || response.statusCode === 403;
@@ -205,7 +208,6 @@ export class TunnelManager {
         }
       });
       socket.on('close', () => {
-        clearInterval(beat);
         clearTimeout(silent);
         reject(problem);
         if (this.#socket === socket) this.#lost(problem);
@@ -219,18 +221,35 @@ export class TunnelManager {
     if (!this.#isWanted || !this.#url) return;
     if (problem instanceof TunnelRefused) {
       this.#isWanted = false;
+      clearInterval(this.#looks);
       this.#url = null;
       this.#endAll();
       this.#tell('error', problem.message);
       return;
     }
     this.#tell('reconnecting', problem.message);
-    this.#retry = setTimeout(() => {
-      this.#connect().catch(() => {
-        // `#lost` has been told, too, and goes on.
-      });
-    }, this.#retryMs);
+    // After a restart of the gateway, its computers do not come back all at once.
+    this.#retry = setTimeout(() => this.#connectAgain(), this.#retryMs * (0.5 + Math.random()));
     this.#retryMs = Math.min(this.#retryMs * 2, LAST_RETRY_MS);
+  }
+
+  #connectAgain(): void {
+    clearTimeout(this.#retry);
+    this.#connect().catch(() => {
+      // `#lost` has been told, too, and goes on.
+    });
+  }
+
+  #look(): void {
+    const now = Date.now();
+    // The timers of a computer sleep with it.
+    const hasSlept = now - this.#lookedAt > SILENT_MS;
+    this.#lookedAt = now;
+    if (hasSlept) this.#retryMs = FIRST_RETRY_MS;
+    if (this.#socket) {
+      if (now - this.#heardAt > SILENT_MS) this.#socket.terminate();
+      else if (this.#socket.readyState === WebSocket.OPEN) this.#socket.ping();
+    } else if (hasSlept && this.#url) this.#connectAgain();
   }
 
   #receive(visit: GatewayMessage & { readonly type: 'visit' }): void {

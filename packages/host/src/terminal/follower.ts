@@ -4,8 +4,16 @@ import type { Screen } from './screen';
 
 /** Sent at one go, in characters. */
 const PIECE = 32 * 1024;
-/** So many pieces may be on their way to a client. Whatever else it waits for lies behind no more than these. */
-const MOST_UNDER_WAY = 4;
+/**
+ * So much may be on its way to a client, in characters, as far as its line takes it quickly. Whatever else the client
+ * waits for lies behind it.
+ */
+const MOST_UNDER_WAY = 128 * 1024;
+const LEAST_UNDER_WAY = 8 * 1024;
+/** What is on its way may take this much longer than a key on the empty line. */
+const LATE_MS = 40;
+/** The end of a shell waits no longer than this for the lines of its clients. */
+const LAST_WORDS_MS = 2000;
 /** A burst comes whole and at once, with the pictures in it. */
 const BURST = 1024 * 1024;
 /** What goes on faster than this is a flood, in characters a millisecond: more than a user can see of it. */
@@ -39,8 +47,10 @@ export class Follower {
   /** What the client has missed for good. Without its screen it cannot go on with what waits. */
   private missing: 'nothing' | 'history' | 'screen' = 'nothing';
   private readonly waiting = new Backlog();
-  private readonly underWay: Promise<void>[] = [];
+  private readonly underWay: { readonly length: number; readonly taken: Promise<void> }[] = [];
   private unmarked = 0;
+  private mostUnderWay = 2 * PIECE;
+  private quickestMs = Number.POSITIVE_INFINITY;
   /** What may still come before it counts as a flood. */
   private allowance = BURST;
   private countedAt = 0;
@@ -92,8 +102,12 @@ export class Follower {
     const { state } = this;
     this.leave();
     if (state !== 'following') return;
-    if (isBehind) for (const piece of await this.screen.capture()) this.line.send(piece);
-    else if (this.waiting.length > 0) this.line.send(this.waiting.take());
+    const endsAt = performance.now() + LAST_WORDS_MS;
+    if (isBehind) {
+      for (const piece of await this.screen.capture()) {
+        await Promise.race([this.send(piece), pause(Math.max(0, endsAt - performance.now()))]);
+      }
+    } else if (this.waiting.length > 0) this.line.send(this.waiting.take());
   }
 
   leave(): void {
@@ -110,7 +124,7 @@ export class Follower {
   }
 
   private async sendPiece(): Promise<void> {
-    const text = this.waiting.take(PIECE);
+    const text = this.waiting.take(Math.min(PIECE, this.mostUnderWay / 2));
     await this.send(text);
     if (!this.isFlood(text.length)) return;
     await this.rest(LOOK_MS);
@@ -182,9 +196,24 @@ export class Follower {
   private async send(text: string): Promise<void> {
     this.line.send(text);
     this.unmarked += text.length;
-    if (this.unmarked < PIECE) return;
+    if (this.unmarked < this.mostUnderWay / 4) return;
+    const sentAt = performance.now();
+    const ahead = this.unmarked + this.lengthUnderWay();
+    const taken = this.line.taken().then(() => this.measure(ahead, performance.now() - sentAt));
+    this.underWay.push({ length: this.unmarked, taken });
     this.unmarked = 0;
-    this.underWay.push(this.line.taken());
-    if (this.underWay.length >= MOST_UNDER_WAY) await this.underWay.shift();
+    while (this.lengthUnderWay() >= this.mostUnderWay) await this.underWay.shift()?.taken;
+  }
+
+  private lengthUnderWay(): number {
+    return this.underWay.reduce((sum, { length }) => sum + length, 0);
+  }
+
+  /** `length` characters have taken this long. */
+  private measure(length: number, tookMs: number): void {
+    this.quickestMs = Math.min(this.quickestMs, tookMs);
+    const lateMs = Math.max(tookMs - this.quickestMs, LATE_MS / 4);
+    const fitting = Math.min((length / lateMs) * LATE_MS, this.mostUnderWay * 2);
+    this.mostUnderWay = Math.min(Math.max(fitting, LEAST_UNDER_WAY), MOST_UNDER_WAY);
   }
 }

@@ -13,8 +13,9 @@ const GREETING_MS = 10_000;
 const VISIT_MS = 10_000;
 /** An account can take a computer's credential back at any time. */
 const CHECK_MS = 30_000;
-/** Computers send a ping every 15 seconds. */
-const SILENT_MS = 60_000;
+/** Computers send a ping every few seconds. */
+const SILENT_MS = 12_000;
+const LOOK_MS = 3_000;
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz0123456789';
 
 /** A computer that is online. */
@@ -75,12 +76,16 @@ export function createComputers({ whose, secret, joinAddress }: Options) {
     let leave: (() => void) | undefined;
     let check: NodeJS.Timeout | undefined;
     let heardAt = Date.now();
+    const look = setInterval(() => {
+      if (Date.now() - heardAt > SILENT_MS) socket.terminate();
+    }, LOOK_MS);
     socket.on('ping', () => {
       heardAt = Date.now();
     });
     socket.on('close', () => {
       clearTimeout(late);
       clearInterval(check);
+      clearInterval(look);
       leave?.();
     });
 
@@ -132,7 +137,6 @@ export function createComputers({ whose, secret, joinAddress }: Options) {
       return computer.leave;
     }
     async function stillHis(): Promise<void> {
-      if (Date.now() - heardAt > SILENT_MS) return socket.terminate();
       // A service that does not answer has taken nothing back.
       const holds = await whose(bearer).catch(() => holder);
       if (!holds) refuse('The account has taken back the access of this computer.');

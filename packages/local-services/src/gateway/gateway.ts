@@ -9,7 +9,7 @@ import type { Duplex } from 'node:stream';
 import { PASS_PREFIX } from '@brenvik/remote-protocol/credentials';
 import { GATEWAY } from '@brenvik/remote-protocol/tunnel';
 import { messageOf } from '@brenvik/shared-types';
-import { WebSocketServer } from 'ws';
+import { type WebSocket, WebSocketServer } from 'ws';
 import { REQUEST_LIMITS } from '../account/accountService';
 import { createAccountClient } from './accountClient';
 import { createComputers } from './computers';
@@ -49,6 +49,9 @@ function secretIn(folder: string): Buffer {
   }
   return readFileSync(file);
 }
+
+/** A connection that has not answered by the next ping is dead. */
+const PING_MS = 20_000;
 
 const bearerOf = ({ headers }: IncomingMessage) =>
   /^Bearer (\S+)$/i.exec(headers.authorization ?? '')?.[1] ?? '';
@@ -109,6 +112,7 @@ export async function startGateway(options: GatewayOptions): Promise<Gateway> {
         sockets.handleUpgrade(incoming, socket, head, (webSocket) => {
           // The "close" event that follows is enough.
           webSocket.on('error', () => {});
+          webSocket.on('pong', () => unanswered.delete(webSocket));
           accepted(webSocket);
         });
       });
@@ -127,6 +131,17 @@ export async function startGateway(options: GatewayOptions): Promise<Gateway> {
     if (!computers.isAwaited(id, holder)) return refuse(socket, '404 Not Found');
     computers.arrive(id, await accept());
   }
+
+  const unanswered = new WeakSet<WebSocket>();
+  const pings = setInterval(() => {
+    for (const socket of sockets.clients) {
+      // A paused one reads no answers.
+      if (socket.isPaused) continue;
+      if (unanswered.has(socket)) socket.terminate();
+      unanswered.add(socket);
+      socket.ping();
+    }
+  }, PING_MS);
 
   const server = certificate
     ? createSecureServer({ ...REQUEST_LIMITS, ...certificate })
@@ -154,6 +169,7 @@ export async function startGateway(options: GatewayOptions): Promise<Gateway> {
   return {
     address,
     async stop() {
+      clearInterval(pings);
       for (const socket of sockets.clients) socket.terminate();
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
