@@ -93,7 +93,11 @@ export async function fetchRelease(
     // When an app is killed, its "tar" goes on writing. It must not reach the files of this try.
     const work = join(room, randomUUID());
     const unpacked = join(work, 'app');
-    await mkdir(unpacked, { recursive: true });
+    // Without "recursive", a read-only disk is reported as such and not as a missing folder.
+    await mkdir(room).catch((error) => {
+      if (errorCodeOf(error) !== 'EEXIST') throw error;
+    });
+    for (const folder of [work, unpacked]) await mkdir(folder);
     const packed = join(work, file.name);
     await download(app, file, token, packed, onProgress);
     await unpack(packed, unpacked);
