@@ -1,8 +1,7 @@
-import { writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { type AccountExport, done, failure, fieldsOf, type Result } from '@brenvik/shared-types';
-import { PRIVATE_FILE } from '@brenvik/state';
+import { PRIVATE_FILE, writeFileWhole } from '@brenvik/state';
 import { currentShell } from '../currentShell';
 import { getTrackedWindows } from '../windowManager';
 import { forgetDeletedAccount } from './accountState';
@@ -30,7 +29,7 @@ export async function exportData(): Promise<AccountExport> {
     filters: [{ name: 'JSON', extensions: ['json'] }],
   });
   if (!path) return { success: false, cancelled: true };
-  await writeFile(path, data, { mode: PRIVATE_FILE });
+  await writeFileWhole(path, data, PRIVATE_FILE);
   return { success: true, path };
 }
 

@@ -58,7 +58,10 @@ export async function hostCredential(
   if (answer.status === 404) return sessionToken;
   if (!answer.ok) throw new Error(`The account service answered ${answer.status}.`);
   const { token } = fieldsOf(await answer.json().catch(() => undefined));
-  if (typeof token !== 'string' || !HOST_CREDENTIAL.test(token)) return sessionToken;
+  if (token === undefined) return sessionToken;
+  if (typeof token !== 'string' || !HOST_CREDENTIAL.test(token)) {
+    throw new Error('The account service gave no credential for this computer.');
+  }
   if (tokenUserId(getAuthToken()) !== account) {
     await revokeHostToken(token);
     throw new Error('Another account signed in while remote control was starting.');
