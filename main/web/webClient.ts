@@ -20,7 +20,7 @@ import { createWebShell } from './webShell';
  */
 
 declare const __VERSION__: string;
-/** The id of this browser. Each of its tabs adds something of its own. */
+/** The id of this browser. */
 const DEVICE = 'brenvik-device';
 /** The computer of last time. */
 const LAST = 'brenvik-computer';
@@ -34,10 +34,10 @@ const fragment = new URLSearchParams(location.hash.slice(1));
 // The code in it works once, and nobody should find it in the history.
 if (location.hash) history.replaceState(null, '', location.pathname);
 
-function sessionId(): string {
-  const device = localStorage.getItem(DEVICE) ?? crypto.randomUUID();
-  localStorage.setItem(DEVICE, device);
-  return `${device}-${crypto.randomUUID().slice(0, 8)}`;
+function deviceId(): string {
+  const id = localStorage.getItem(DEVICE) ?? crypto.randomUUID();
+  localStorage.setItem(DEVICE, id);
+  return id;
 }
 
 let link: WebLink | undefined;
@@ -63,7 +63,7 @@ const account = createWebAccount(
     // Nothing of one user stays in the page for the next one.
     else if (link) startAnew();
   },
-  () => link && sessionStorage.setItem(ENDED, 'This sign-in has ended.'),
+  () => link && noteEnd('This sign-in has ended.'),
 );
 const dialogs = createFolderDialogs(request);
 
@@ -163,7 +163,7 @@ function goTo(computer: AccountComputer): void {
   link = startWebLink({
     gateway: location.origin.replace(/^http/, 'ws'),
     target: { ...computer, code },
-    ...{ session: sessionId(), deviceName: deviceName(), version: __VERSION__ },
+    ...{ session: deviceId(), deviceName: deviceName(), version: __VERSION__ },
     passFor: (key) => account.passFor(hostId, key),
     onEvent: (channel, args) => emit(channel, ...args),
     onState(state) {
@@ -173,7 +173,8 @@ function goTo(computer: AccountComputer): void {
       const isOffline = state.kind === 'waiting' && /not online/.test(state.problem);
       show({ state: state.kind === 'waiting' ? { ...state, isOffline } : state, computer });
       if (state.kind !== 'connected') return;
-      if (wasConnected) {
+      // After a short loss everything arrives late, and nothing is missed.
+      if (wasConnected && state.isNew) {
         void catchUp.run();
         dispatchEvent(new CustomEvent('brenvik:host-back'));
       }
@@ -184,9 +185,12 @@ function goTo(computer: AccountComputer): void {
 }
 
 /** The owner has disconnected this browser. It comes back as a new device, after a sign-in. */
-function sendAway(problem: string): void {
+function noteEnd(problem: string): void {
   localStorage.removeItem(DEVICE);
   sessionStorage.setItem(ENDED, problem);
+}
+function sendAway(problem: string): void {
+  noteEnd(problem);
   void account.logout();
 }
 
