@@ -22,6 +22,8 @@ const USAGE = `Packs the app for this kind of system, and signs it for the updat
   --feed    where installed apps look for updates
   --notes   a Markdown file that tells what is new
   --out     gets the package and "latest.json". A server with --updates offers this folder.
+
+scripts/packing.md tells what each system needs.
 `;
 
 /** What the built files load while they run. */
