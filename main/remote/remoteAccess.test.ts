@@ -21,9 +21,15 @@ const OFF_WHILE_STARTING = {
 };
 
 /** A server of one's own, with a gateway that can be away. */
-async function startServers() {
+async function startServers(untilTunnelsStart?: Promise<unknown>) {
   const folder = temporaryFolder();
-  const account = await startAccountService({ folder });
+  const account = await startAccountService({
+    folder,
+    async intercept({ path }) {
+      if (path === '/hosts/self/key') await untilTunnelsStart;
+      return undefined;
+    },
+  });
   onTestFinished(account.stop);
   const openGateway = async (port?: number) => {
     const gateway = await startGateway({ folder, accountUrl: account.address, port });
@@ -96,11 +102,14 @@ test('starts run one after the other, and a switch-off voids all that were asked
 });
 
 test('another account never gets the remote access of the one before', async () => {
-  const servers = await startServers();
+  let goOn: (value?: unknown) => void = () => undefined;
+  const servers = await startServers(new Promise((resolve) => (goOn = resolve)));
   const app = await startApp(servers);
   await app.ask('auth:loginWithEmail', ...ada);
   const starting = app.ask('remote:enable');
+  await vi.waitFor(async () => expect((await app.tunnel()).status).toBe('starting'));
   await app.ask('auth:loginWithEmail', ...eve);
+  goOn();
   expect(await starting).toEqual(OFF_WHILE_STARTING);
   await vi.waitFor(async () => expect((await app.tunnel()).status).toBe('stopped'));
 
