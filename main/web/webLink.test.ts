@@ -72,23 +72,34 @@ test('nothing is lost or doubled while the lines are cut a hundred times', async
   );
 }, 180_000);
 
-test('a line that has gone silent is noticed within seconds, and at once when the phone wakes up', async () => {
-  const { line, phone } = await startPhone('silent');
-  await phone.ask('terminal:create', 'shell', computer.home, 80, 24);
-  const lose = async (how: () => void, withinMs: number) => {
-    const from = phone.states.length;
-    how();
-    const answer = phone.ask('terminal:write', 'shell', `echo $((${from} + 1000))\r`);
-    const isBack = () => phone.states.slice(from).some(({ kind }) => kind === 'connected');
-    await phone.until(isBack, withinMs);
-    expect(await answer).toBe(true);
-    const printed = `${from + 1000}\r\n`;
-    await phone.until(() => phone.printed('shell').includes(printed));
-    expect(phone.printed('shell').split(printed)).toHaveLength(2);
-  };
-  await lose(line.lose, 20_000);
-  await lose(() => {
-    line.move();
-    wakeDevices();
-  }, 8_000);
+test.each([
+  ['a line that has gone silent is noticed within seconds', 20_000, false],
+  ['a phone that wakes up in another network comes back at once', 10_000, true],
+])('%s, and a key that was typed meanwhile arrives once', async (name, withinMs, wakesUp) => {
+  const { line, phone } = await startPhone(wakesUp ? 'awake' : 'silent');
+  await phone.ask('terminal:create', name, computer.home, 80, 24);
+  phone.states.length = 0;
+  line.move();
+  const answer = phone.ask('terminal:write', name, 'echo $((6 * 7000))\r');
+  if (wakesUp) wakeDevices();
+  await phone.until(() => phone.states.at(-1)?.kind === 'connected', withinMs);
+  expect(await answer).toBe(true);
+  await phone.until(() => phone.printed(name).includes('42000\r\n'));
+  expect(phone.printed(name).split('42000\r\n')).toHaveLength(2);
+});
+
+test('a computer is back soon after it has slept, or its own line has gone silent', async () => {
+  const { phone } = await startPhone('asleep');
+  await phone.ask('terminal:create', 'awake', computer.home, 80, 24);
+  const { pid } = computer.service;
+  process.kill(pid, 'SIGSTOP');
+  await phone.until(() => phone.states.at(-1)?.kind === 'waiting', 20_000);
+  process.kill(pid, 'SIGCONT');
+  await phone.until(() => phone.states.at(-1)?.kind === 'connected', 15_000);
+
+  phone.states.length = 0;
+  tunnelLine.lose();
+  const answer = phone.ask('terminal:write', 'awake', 'x');
+  await phone.until(() => phone.states.at(-1)?.kind === 'connected', 30_000);
+  expect(await answer).toBe(true);
 });

@@ -32,7 +32,9 @@ interface Join {
 
 const FIRST_RETRY_MS = 250;
 const LAST_RETRY_MS = 10_000;
-const JOIN_MS = 10_000;
+/** A request over an old connection may never be answered, and the next attempt takes a new one. */
+const FIRST_JOIN_MS = 4_000;
+const LAST_JOIN_MS = 16_000;
 /** The computer gives a sign of life every few seconds. */
 const SILENT_MS = 10_000;
 const LOOK_MS = 2_000;
@@ -60,12 +62,14 @@ export function joinComputer(join: Join) {
       clearTimeout(late);
       isConnected = true;
       retryMs = FIRST_RETRY_MS;
+      joinMs = FIRST_JOIN_MS;
       onState({ kind: 'connected', isNew });
     },
   });
   let isStopped = false;
   let isConnected = false;
   let retryMs = FIRST_RETRY_MS;
+  let joinMs = FIRST_JOIN_MS;
   let triedAt = 0;
   let late: ReturnType<typeof setTimeout> | undefined;
   /** Ends the present connection, or the attempt to make one. */
@@ -101,7 +105,8 @@ export function joinComputer(join: Join) {
         resolve(problem);
       };
       cut = (problem) => end(new Error(problem));
-      late = setTimeout(() => cut('The computer does not answer.'), JOIN_MS);
+      late = setTimeout(() => cut('The computer does not answer.'), joinMs);
+      joinMs = Math.min(joinMs * 2, LAST_JOIN_MS);
       connect(ending.signal, end).catch(end);
     });
     const look = setInterval(() => {
