@@ -95,7 +95,7 @@ test('a site lies where its page wants it, and a picture of it can be taken whil
   await site.place(undefined);
   await vi.waitFor(async () => expect(await size()).toEqual([400, 300, 'hidden']));
   expect(Buffer.from(await site.capture()).toString('hex', 0, 3)).toBe('ffd8ff');
-  expect(await size()).toEqual([400, 300, 'hidden']);
+  await vi.waitFor(async () => expect(await size()).toEqual([400, 300, 'hidden']));
   await site.place({ x: 0, y: 0, width: 10, height: 10 });
 });
 

@@ -315,8 +315,9 @@ export class ChromiumSite implements Site {
   /** A page that does not answer lets no other one in, so its process is ended. */
   async #endHanging(): Promise<void> {
     if (!this.#hasProcess) return;
-    // While another page is on its way, the browser holds all questions back.
-    if (this.#isOnTheWay) await this.stop();
+    // While another page is on its way, the browser holds all questions back. It refuses to stop one that is just taking
+    // over from the last.
+    if (this.#isOnTheWay) await this.stop().catch(() => undefined);
     const hangs = await this.#page.send('Runtime.evaluate', { expression: '0' }, HANGING_MS).then(
       () => false,
       (error: Error) => /did not answer/.test(error.message),
