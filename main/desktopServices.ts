@@ -22,7 +22,7 @@ export async function showNotification({ title, body }: Notice): Promise<void> {
 let audition: ChildProcess | undefined;
 
 /** Plays a sound for the picker in the settings. A new sound stops the previous one. */
-export function playNotificationSound(sound: string): { played: true } {
+function playNotificationSound(sound: string): { played: true } {
   const file = join('/System/Library/Sounds', `${sound}.aiff`);
   const isBareName = basename(sound) === sound && !sound.includes('\\');
   if (process.platform === 'darwin' && sound !== 'default' && isBareName && existsSync(file)) {

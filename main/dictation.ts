@@ -26,7 +26,7 @@ const SYSTEM_INSTRUCTION = [
 ].join(' ');
 
 /** Puts silence before and after mono 16-bit sound. */
-export function padPcm16(
+function padPcm16(
   pcm: Buffer,
   rate: number,
   leadMs = LEAD_SILENCE_MS,
@@ -37,7 +37,7 @@ export function padPcm16(
 }
 
 /** A WAV file of mono 16-bit sound. */
-export function wavFromPcm16(pcm: Buffer, rate: number): Buffer {
+function wavFromPcm16(pcm: Buffer, rate: number): Buffer {
   const header = Buffer.alloc(44);
   header.write('RIFF', 0, 'latin1');
   header.writeUInt32LE(36 + pcm.length, 4);
@@ -77,7 +77,7 @@ export function cleanTranscript(text: string): string {
   );
 }
 
-export function transcriptFromResponse(body: unknown): { text: string; error?: string } {
+function transcriptFromResponse(body: unknown): { text: string; error?: string } {
   const { promptFeedback, candidates } = fieldsOf(body);
   const { blockReason } = fieldsOf(promptFeedback);
   if (blockReason) return { text: '', error: `The model declined the clip (${blockReason}).` };

@@ -46,7 +46,6 @@ export const onAuthStateChanged = userChanged.add;
 /** Whether the service has confirmed the account. */
 export const onAccountConfirmed = accountConfirmed.add;
 
-export const getCurrentUser = () => currentUser;
 export const getClientNotices = () => currentNotices;
 
 export const currentAuthState = (): AuthState => ({

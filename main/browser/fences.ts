@@ -25,7 +25,7 @@ interface FenceEntry {
   timer: NodeJS.Timeout;
 }
 
-export interface FenceAnswer {
+interface FenceAnswer {
   /** What the fence that stood before under this id has stopped. */
   readonly blocked: readonly string[];
   readonly lapsed: boolean;
@@ -148,7 +148,7 @@ export function expectUserLoad(url: string, fenceId?: string): void {
   userLoad = url && fenceId === undefined ? { url, at: performance.now() } : undefined;
 }
 
-export function sameAddress(a: string, b: string): boolean {
+function sameAddress(a: string, b: string): boolean {
   const first = URL.parse(a)?.href;
   return first !== undefined && first === URL.parse(b)?.href;
 }

@@ -17,7 +17,7 @@ export type PageTools = typeof pageTools;
 /** A control of any kind. Those that have no such field give `undefined`. */
 type Control = HTMLElement & Partial<Pick<HTMLInputElement, 'value' | 'placeholder' | 'name'>>;
 
-export interface ReadingLimits {
+interface ReadingLimits {
   readonly charsPerPart: number;
   readonly mostParts: number;
   readonly mostControls: number;

@@ -13,7 +13,7 @@ const LIMITS = {
   pauseMs: 250,
 };
 
-export interface PageReading extends BrowserReply {
+interface PageReading extends BrowserReply {
   /** How many parts the page has. */
   readonly parts: number;
   /** The text has marks around the page's words. */

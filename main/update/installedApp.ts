@@ -51,7 +51,7 @@ export const versionFolder = ({ folder }: InstalledApp, version: string) =>
 const currentLink = ({ folder }: InstalledApp) => join(folder, 'current');
 
 /** The version that the next start takes. */
-export const nextVersion = (app: InstalledApp) => basename(readlinkSync(currentLink(app)));
+const nextVersion = (app: InstalledApp) => basename(readlinkSync(currentLink(app)));
 
 /**
  * The next start takes this version. The link changes at once, so there is always a version to start. Several apps can

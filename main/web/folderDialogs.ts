@@ -24,7 +24,7 @@ export function askPage<K extends PageRequest>(
 }
 
 /** The absolute path to which `step` leads from a folder. */
-export function pathFrom(folder: string, step: string): string {
+function pathFrom(folder: string, step: string): string {
   const parts: string[] = [];
   for (const part of (step.startsWith('/') ? step : `${folder}/${step}`).split('/')) {
     if (part === '..') parts.pop();

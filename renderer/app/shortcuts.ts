@@ -56,7 +56,7 @@ const KEY_CODE_NAMES: ReadonlyMap<string, string> = new Map([
 export const isMac = () =>
   typeof navigator !== 'undefined' && /mac/i.test(navigator.platform ?? '');
 
-export const defaultShortcutFor = (command: string): string | undefined =>
+const defaultShortcutFor = (command: string): string | undefined =>
   (DEFAULT_SHORTCUTS as ShortcutMap)[command as CommandId];
 
 /** Control and a letter belong to the shell that has the focus: without a Command key these take one key more. */

@@ -3,7 +3,7 @@ export const MIN_SIDEBAR_WIDTH = 200;
 export const MAX_SIDEBAR_WIDTH = 420;
 /** A share of the window's width: the panel keeps it when the window is resized. */
 export const DEFAULT_PANEL_SHARE = 0.32;
-export const MIN_PANEL_WIDTH = 300;
+const MIN_PANEL_WIDTH = 300;
 /** With room for the pages and a file tree with readable names. In a narrower panel the tree lies over the pages. */
 const PANEL_WIDTH_WITH_FILES = 490;
 const MIN_MAIN_WIDTH = 360;

@@ -38,7 +38,7 @@ interface MicrophonePage {
 const RATE = 48_000;
 
 /** Replaces the microphone of this page. Words become sound, which the page records like any other. */
-export async function fakeMicrophone(app: AppWindow['app']) {
+async function fakeMicrophone(app: AppWindow['app']) {
   await app.evaluate((rate) => {
     const page = globalThis as unknown as MicrophonePage;
     const context = new AudioContext({ sampleRate: rate });

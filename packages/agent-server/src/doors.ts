@@ -13,7 +13,7 @@ export interface Answer {
 }
 export type Route = (path: string) => Answer | Promise<Answer>;
 
-export interface DoorOptions {
+interface DoorOptions {
   readonly firstPort: number;
   readonly token: string;
   /** "GET /info", or "DELETE /api/sessions/" for everything below it. */
@@ -31,7 +31,7 @@ export interface Door {
   readonly refusal?: (query: URLSearchParams) => number | undefined;
 }
 
-export interface Doors {
+interface Doors {
   readonly port: number;
   close(): Promise<void>;
 }

@@ -9,7 +9,7 @@ import { sendRelease } from './updates';
 /**
  * A server of one's own: accounts, the gateway to one's computers with the web client, and updates, at one address.
  */
-export interface ServerOptions {
+interface ServerOptions {
   readonly folder: string;
   readonly port?: number;
   /** "https://brenvik.example:8443" */
@@ -28,7 +28,10 @@ export async function startServer(options: ServerOptions) {
   const { folder, address, mostAccounts, updates, ...rest } = options;
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const publicHost = address && new URL(address).host;
-  const account = await startAccountService({ folder, publicHost, mostAccounts });
+  const requestsASecond = 2000;
+  const account = await startAccountService({
+    ...{ folder, publicHost, mostAccounts, requestsASecond },
+  });
   const gateway = await startGateway({
     ...{ ...rest, folder, address, accountUrl: account.address },
     others(incoming, response) {

@@ -188,4 +188,3 @@ export function joinComputer(join: Join) {
     },
   };
 }
-export type JoinedComputer = ReturnType<typeof joinComputer>;

@@ -24,7 +24,7 @@ const TELL_MS = 500;
 const TELL_BYTES = 256 * 1024;
 
 /** One connection that carries the messages for a while. */
-export interface SealedLine {
+interface SealedLine {
   readonly sealing: Sealing;
   /** Sends one message of bytes. */
   readonly send: (sealed: Bytes) => void;
@@ -216,7 +216,6 @@ export function createSealedMessages(options: SealedMessages) {
     },
   };
 }
-export type SealedMessagesLink = ReturnType<typeof createSealedMessages>;
 
 /** For browsers, and for Node. */
 export async function inflate(deflated: Bytes): Promise<Uint8Array> {

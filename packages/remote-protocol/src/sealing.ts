@@ -7,7 +7,7 @@
 export type Bytes = Uint8Array<ArrayBuffer>;
 
 const CURVE = { name: 'ECDH', namedCurve: 'P-256' } as const;
-const { subtle } = globalThis.crypto ?? {};
+const { subtle } = globalThis.crypto;
 
 export interface Sealing {
   /** The results come in the order of the calls, and have to be sent in this order. */
@@ -26,17 +26,14 @@ const browserCipher: Cipher = {
   decrypt: (key, iv, sealed) => subtle.decrypt({ name: 'AES-GCM', iv }, key, sealed),
 };
 
-/** Undefined where the browser offers no cryptography: in a page that came over plain http from another computer. */
-export const canSeal = () => subtle !== undefined;
-
 export const newKeys = (mayBeKept = false) => subtle.generateKey(CURVE, mayBeKept, ['deriveBits']);
 
-export const textOfBytes = (bytes: Uint8Array) => {
+const textOfBytes = (bytes: Uint8Array) => {
   let binary = '';
   for (const byte of bytes) binary += String.fromCharCode(byte);
   return btoa(binary);
 };
-export const bytesOfText = (text: string): Bytes =>
+const bytesOfText = (text: string): Bytes =>
   Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
 
 /** The key that the other side may know. */

@@ -65,7 +65,3 @@ export type GreetingAnswer =
 
 /** Closes a connection that its device will continue with another one. Any other code is a goodbye. */
 export const CUT = 4000;
-
-const CODE = /^[a-z0-9]{10}$/;
-/** Codes appear in host names, where capitals and small letters are the same. */
-export const isJoinCode = (text: string) => CODE.test(text);

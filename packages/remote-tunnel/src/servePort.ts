@@ -4,8 +4,8 @@ import { createWebSocketStream, type WebSocket } from 'ws';
 import { isPortOpen } from './portAccess';
 
 /** Why the gateway gets no connection. It tells the visitor. */
-export const PORT_CLOSED = 4403;
-export const NOTHING_THERE = 4404;
+const PORT_CLOSED = 4403;
+const NOTHING_THERE = 4404;
 
 /** Connects a browser with a program at a port of this computer. Without a policy, the port is not for visitors. */
 export function servePort(

@@ -49,7 +49,7 @@ const MOST_VISITS = 250;
 const MOST_GUESTS = 20;
 
 /** Trying again with the same credential would not help. */
-export class TunnelRefused extends Error {
+class TunnelRefused extends Error {
   override readonly name = 'TunnelRefused';
 }
 

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 
 /** An installed app lies in "<folder>/versions/<version>". The link "<folder>/current" leads to the one that starts next. */
-export interface Installation {
+interface Installation {
   readonly folder: string;
   readonly version: string;
 }

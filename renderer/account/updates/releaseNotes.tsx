@@ -1,5 +1,5 @@
 /** Only headings with these names start a section of release notes; they stand in this order. */
-export const RELEASE_NOTE_SECTIONS = ['Added', 'Improved', 'Fixed', 'Security', 'Removed'] as const;
+const RELEASE_NOTE_SECTIONS = ['Added', 'Improved', 'Fixed', 'Security', 'Removed'] as const;
 
 export interface ReleaseNoteItem {
   readonly text: string;

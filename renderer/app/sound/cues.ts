@@ -8,7 +8,7 @@ let toneContext: AudioContext | undefined;
 let lastTickAt = 0;
 
 /** A short tone that falls a little. `gain` is its loudest moment. */
-export function playTone(
+function playTone(
   hertz: number,
   seconds: number,
   gain: number,

@@ -15,7 +15,7 @@ export interface OrbInput {
   readonly muted: boolean;
 }
 
-export type Rgb = readonly [red: number, green: number, blue: number];
+type Rgb = readonly [red: number, green: number, blue: number];
 interface Palette {
   readonly accent: Rgb;
   readonly success: Rgb;
@@ -59,7 +59,7 @@ const GREY: Rgb = [128, 128, 132];
 const TURN = 2 * Math.PI;
 
 const clamp = (value: number, low = 0, high = 1) => Math.min(high, Math.max(low, value));
-export const rgbaText = ([red, green, blue]: Rgb, alpha: number): string =>
+const rgbaText = ([red, green, blue]: Rgb, alpha: number): string =>
   `rgba(${Math.round(red)}, ${Math.round(green)}, ${Math.round(blue)}, ${alpha})`;
 const WHITE: Rgb = [255, 255, 255];
 const BLACK: Rgb = [0, 0, 0];
@@ -86,7 +86,7 @@ function readPalette(): Palette {
 }
 
 /** What the phase looks like at that moment. A muted microphone outweighs every phase. */
-export function moodOf(
+function moodOf(
   { phase, level, speechLevel, muted }: OrbInput,
   palette: Palette,
   time: number,

@@ -50,7 +50,7 @@ function readInto(copy: ChatCopy, state: AssistantChatState): ChatCopy {
 const without = <T extends { readonly id: string }>(list: readonly T[], id: string) =>
   list.filter((item) => item.id !== id);
 
-export function applyChatEvent(copy: ChatCopy, event: AssistantChatEvent): ChatCopy {
+function applyChatEvent(copy: ChatCopy, event: AssistantChatEvent): ChatCopy {
   switch (event.kind) {
     case 'text':
       if (!event.text) return copy;

@@ -5,7 +5,7 @@ const ECHO_FACTOR = 0.35;
 const GRACE_MS = 350;
 const HOLD_MS = 200;
 
-export interface BargeState {
+interface BargeState {
   /** The noise that the microphone hears while nobody speaks. 0 until it is known. */
   readonly floor: number;
   /** When the user began to speak, or 0. */

@@ -23,7 +23,7 @@ const UNSHARED: ShareState = {
 };
 const NO_TUNNEL = 'Could not start the tunnel.';
 /** The domain of public previews, unless the gateway has another address. */
-export const PREVIEW_DOMAIN = 'brenvik.example';
+const PREVIEW_DOMAIN = 'brenvik.example';
 /** The published ports, for this page after a reload. */
 const KEPT = 'brenvik-shared-ports';
 
@@ -35,7 +35,7 @@ export const useShareState = (projectPath: string) => useStore(shares).get(proje
 
 export const getShareState = (projectPath: string) =>
   shares.snapshot().get(projectPath) ?? UNSHARED;
-export function setShareState(projectPath: string, patch: Partial<ShareState>): void {
+function setShareState(projectPath: string, patch: Partial<ShareState>): void {
   const next = { ...getShareState(projectPath), ...patch };
   shares.set(new Map(shares.snapshot()).set(projectPath, next));
   const published = [...shares.snapshot()].filter(([, { url }]) => url);

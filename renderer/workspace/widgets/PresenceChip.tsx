@@ -20,7 +20,7 @@ const DEVICES: Readonly<Record<string, string>> = {
   desktop: 'Desktop',
 };
 
-export function clientDeviceLabel({ kind, device }: Pick<ConnectedClient, 'kind' | 'device'>) {
+function clientDeviceLabel({ kind, device }: Pick<ConnectedClient, 'kind' | 'device'>) {
   if (kind === 'window') return 'Desktop window';
   return (device && DEVICES[device]) ?? 'Device';
 }

@@ -45,7 +45,7 @@ interface Kept {
   readonly underway: readonly Deed[];
   readonly offers: readonly Offer[];
 }
-export interface ActsParts {
+interface ActsParts {
   readonly performer: Performer;
   readonly window: WindowAsker;
   readonly tools: (projectPath: string | undefined) => readonly AssistantTool[];

@@ -51,7 +51,7 @@ interface Answer {
   readonly stop: AbortController;
   readonly projectPath: string | undefined;
 }
-export interface ConversationParts {
+interface ConversationParts {
   readonly agent: AgentAdapter;
   readonly model: AssistantModel;
   readonly instructions: (projectPath: string | undefined, hasTools: boolean) => Promise<string>;
@@ -69,7 +69,7 @@ function wordsOf({ content, attachments = [] }: StoredMessage): string {
 }
 
 /** The newest messages that fit, with the user and the assistant taking turns, as providers want it. */
-export function historyFor(messages: readonly StoredMessage[]): HistoryMessage[] {
+function historyFor(messages: readonly StoredMessage[]): HistoryMessage[] {
   const history: HistoryMessage[] = [];
   let chars = 0;
   for (const message of [...messages].reverse()) {
@@ -346,4 +346,3 @@ export function createWrittenConversation(core: HostCore, parts: ConversationPar
     stop,
   };
 }
-export type WrittenConversation = ReturnType<typeof createWrittenConversation>;

@@ -30,7 +30,7 @@ import { openWorkspaceFeed } from './workspaceFeed';
 import { createWorkspaceStatus } from './workspaceStatus';
 
 /** A chapter of what a model is told first. */
-export type Knowledge = (projectPath: string | undefined) => string | Promise<string>;
+type Knowledge = (projectPath: string | undefined) => string | Promise<string>;
 
 /** The assistant: what it can do, what it knows, and its one conversation. */
 export function startAssistant(core: HostCore, agent: AgentAdapter = runAgent): Stop {

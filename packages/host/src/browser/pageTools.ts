@@ -5,7 +5,7 @@ import type { Picture } from '../desktopServices';
 import { fromOutside } from '../untrustedMarks';
 
 /** Asks the built-in browser on behalf of one caller. */
-export type AskBrowser = (method: string, ...args: readonly unknown[]) => Promise<unknown>;
+type AskBrowser = (method: string, ...args: readonly unknown[]) => Promise<unknown>;
 
 /** A tool for the page in the built-in browser, whoever uses it. */
 export interface PageTool extends Omit<HostTool, 'run'> {

@@ -19,12 +19,14 @@ export interface AccountServiceOptions {
   readonly publicHost?: string;
   /** How many accounts there may be. */
   readonly mostAccounts?: number;
+  /** From one caller. A gateway asks for all of its visitors. */
+  readonly requestsASecond?: number;
   /** For tests: receives every request first and may answer it instead of the service. */
   readonly intercept?: (
     request: AccountRequest,
   ) => AccountAnswer | undefined | Promise<AccountAnswer | undefined>;
 }
-export interface AccountService {
+interface AccountService {
   readonly address: string;
   /** Answers requests that another server has received. */
   readonly respond: (incoming: IncomingMessage, response: ServerResponse) => void;
@@ -73,6 +75,7 @@ export async function startAccountService({
   port = 0,
   publicHost,
   mostAccounts,
+  requestsASecond = REQUESTS_A_SECOND,
   intercept,
 }: AccountServiceOptions): Promise<AccountService> {
   const store = openAccountStore(folder);
@@ -87,7 +90,7 @@ export async function startAccountService({
     second = now;
     const count = (requests.get(from) ?? 0) + 1;
     requests.set(from, count);
-    if (count > REQUESTS_A_SECOND) {
+    if (count > requestsASecond) {
       throw new Refusal(429, 'Too many requests. Try again in a moment.');
     }
   }

@@ -44,7 +44,7 @@ export interface Host {
   readonly name: string;
   readonly kind: string;
 }
-export type ReportKind = 'usage' | 'error';
+type ReportKind = 'usage' | 'error';
 
 const digest = (secret: string) => createHash('sha256').update(secret).digest('hex');
 

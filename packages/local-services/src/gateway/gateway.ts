@@ -17,7 +17,7 @@ import { sendPage, type WebPages } from './pages';
 import { createPreviews, isPreview } from './previews';
 import { receiveDevice } from './receiveDevice';
 
-export interface GatewayOptions {
+interface GatewayOptions {
   /** For the secret that the join codes are made of. */
   readonly folder: string;
   readonly port?: number;

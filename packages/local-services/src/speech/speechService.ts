@@ -8,7 +8,7 @@ import { type HttpAnswer, nameOf, refusal, transcribed, voiceSample } from './cl
 import { type CallDesk, LiveCall, type LogEntry } from './liveCall';
 import type { CallIncident, ClipAnswer, SpeechScript, SpokenAnswer } from './speechScript';
 
-export interface SpeechRequest {
+interface SpeechRequest {
   readonly path: string;
   readonly headers: IncomingMessage['headers'];
   readonly body: Fields;

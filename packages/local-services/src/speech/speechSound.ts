@@ -8,7 +8,7 @@ export const VOICES: readonly string[] = [
   ...['Achird', 'Zubenelgenubi', 'Vindemiatrix', 'Sadachbia', 'Sadaltager', 'Sulafat'],
 ];
 
-export interface SoundOptions {
+interface SoundOptions {
   /** Samples a second. */
   readonly rate?: number;
   readonly voice?: string;

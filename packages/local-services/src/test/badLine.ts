@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 
-export interface LineTerms {
+interface LineTerms {
   /** One way. */
   readonly delayMs?: number;
   /** Added to the delay, up to this much. */
@@ -123,4 +123,3 @@ export async function startBadLine(port: number, given: LineTerms = {}) {
     },
   };
 }
-export type BadLine = Awaited<ReturnType<typeof startBadLine>>;

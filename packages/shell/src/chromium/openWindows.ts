@@ -17,7 +17,7 @@ const OPEN_DEADLINE_MS = 20_000;
 const ORB_DEADLINE_MS = 1000;
 
 /** What must be there before a window can open. */
-export interface ReadyBrowser {
+interface ReadyBrowser {
   readonly process: BrowserProcess;
   readonly launcher: Launcher;
   readonly x11: X11 | undefined;

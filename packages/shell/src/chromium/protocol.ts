@@ -2,7 +2,7 @@ import type { Readable, Writable } from 'node:stream';
 import type { Off } from '../contract';
 import { Emitter } from '../emitter';
 
-export type Params = Readonly<Record<string, unknown>>;
+type Params = Readonly<Record<string, unknown>>;
 type Events = Record<string, (params: never) => void>;
 
 /** Long enough for a slow disk and a busy computer. */

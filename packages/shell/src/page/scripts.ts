@@ -28,10 +28,10 @@ const frameTools = new PageValue(
     .map(([name, tool]) => `${name}:${tool}`)
     .join(',')}}`,
 );
-export const frameScript = (options: FrameOptions) => callText(framePage, options, frameTools);
+const frameScript = (options: FrameOptions) => callText(framePage, options, frameTools);
 
 /** Runs the preload script with the transport as `shell`, which nothing else in the page can reach. */
-export const bridgeScript = (preload: string) => `((shell) => {
+const bridgeScript = (preload: string) => `((shell) => {
 if (!shell) return;
 ${preload}
 })(${callText(openTransport)});`;

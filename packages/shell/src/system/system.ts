@@ -10,7 +10,7 @@ import { pickInPage } from './pageFileDialog';
 import { stayAwake } from './stayAwake';
 import { moveToTrash } from './trash';
 
-export interface SystemOptions {
+interface SystemOptions {
   /** The X11 id of a window, so that a dialog can belong to it. */
   readonly systemIdOf: (window: ShellWindow | undefined) => number | undefined;
   /** The window that the user is most likely looking at. */

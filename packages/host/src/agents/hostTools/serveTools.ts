@@ -11,7 +11,7 @@ import type { ToolServer } from '../agentOrder';
 import type { HostTool } from '../hostTool';
 import { callHostTool } from './callHostTool';
 
-export const HOST_TOOLS = 'brenvik';
+const HOST_TOOLS = 'brenvik';
 
 /**
  * Agent programs start this as a tool server. It only passes their messages on to us. The file that it is given names the

@@ -6,7 +6,7 @@ const MOST_CHARS = 5_000_000;
 const MOST_ISSUES = 50;
 const SETTINGS = 'Settings › Integrations';
 
-export interface JiraIssue {
+interface JiraIssue {
   /** "SHOP-12" */
   readonly key: string;
   readonly summary: string;

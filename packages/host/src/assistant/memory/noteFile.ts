@@ -14,7 +14,7 @@ export interface Note<Kind extends string = string> {
   /** The lines of the file that it takes up: from the first to the one behind the last. */
   readonly lines: readonly [from: number, to: number];
 }
-export interface NoteForm<Kind extends string> {
+interface NoteForm<Kind extends string> {
   readonly kinds: readonly Kind[];
   /** The kind of a line that names none. */
   readonly usual: Kind;

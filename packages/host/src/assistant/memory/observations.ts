@@ -71,4 +71,3 @@ export function openObservations(stateDir: string) {
     forget: () => rmSync(file, { force: true }),
   };
 }
-export type Observations = ReturnType<typeof openObservations>;

@@ -30,7 +30,7 @@ Each line is one entry, and can begin with its kind: objective, rule, resource, 
 -->
 `;
 
-export type Author = 'user' | typeof ASSISTANT;
+type Author = 'user' | typeof ASSISTANT;
 export type Told = { readonly ok: boolean; readonly detail: string };
 
 const GONE = 'This entry has changed or is gone. Look again.';

@@ -6,7 +6,7 @@ import { NO_KEY } from './speechFaults';
 import { VoiceCall } from './voiceCall';
 import { voiceSamples } from './voiceSamples';
 
-export type SpeechAddress = Pick<typeof SPEECH, 'address' | 'liveModel' | 'sampleModel'>;
+type SpeechAddress = Pick<typeof SPEECH, 'address' | 'liveModel' | 'sampleModel'>;
 
 const IDLE: VoiceState = { active: false, phase: 'idle' };
 const ELSEWHERE = 'The assistant is already listening in another window.';

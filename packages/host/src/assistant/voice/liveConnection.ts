@@ -18,7 +18,7 @@ export interface LiveConnection {
   /** Nothing is heard of it afterwards. */
   readonly close: () => void;
 }
-export interface ConnectionParts {
+interface ConnectionParts {
   readonly address: string;
   readonly key: string;
   readonly setup: object;

@@ -4,7 +4,7 @@ import { connectLive, type LiveConnection } from './liveConnection';
 import type { LiveEvent } from './liveMessages';
 import { type SpeechFault, whyEnded } from './speechFaults';
 
-export interface LineParts {
+interface LineParts {
   readonly address: string;
   readonly key: () => string;
   readonly setup: (handle: string | undefined) => Promise<object>;

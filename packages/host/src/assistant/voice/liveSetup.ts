@@ -1,7 +1,7 @@
 import type { InputField } from '../../agents/hostTool';
 import type { ConversationTool } from '../conversation';
 
-export interface SetupParts {
+interface SetupParts {
   readonly model: string;
   /** An empty name is the model's own voice. */
   readonly voiceName: string;

@@ -6,7 +6,7 @@ import type { LiveEvent, ToolCall } from './liveMessages';
 import { liveSetup } from './liveSetup';
 import { SpokenAnswer } from './spokenAnswer';
 
-export interface CallParts {
+interface CallParts {
   readonly address: string;
   readonly model: string;
   readonly key: () => string;
