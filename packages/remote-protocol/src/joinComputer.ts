@@ -178,7 +178,7 @@ export function joinComputer(join: Join) {
       const asked = cut;
       messages.probe();
       setTimeout(() => {
-        if (messages.heardAt() < askedAt) asked('The line is silent.');
+        if (messages.answeredAt() < askedAt) asked('The line is silent.');
       }, PROBE_MS);
     },
     stop(): void {

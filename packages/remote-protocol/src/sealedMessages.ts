@@ -7,7 +7,7 @@ const PING = 2;
 const PONG = 3;
 /** The kinds up to here are counted: each record arrives once and in order, over any number of connections. */
 const LAST_COUNTED = PONG;
-/** How many counted records have come. With "?" at its end, the other side answers with the same. */
+/** How many counted records have come. With "?" at its end, the other side answers with the same and "!". */
 const HEARD = 4;
 /** The first record on each connection, from both sides. */
 const BEGIN = 5;
@@ -69,6 +69,7 @@ export function createSealedMessages(options: SealedMessages) {
   let line: SealedLine | undefined;
   let hasBegun = false;
   let heardAt = Date.now();
+  let answeredAt = 0;
   let untold = 0;
   let telling: ReturnType<typeof setTimeout> | undefined;
 
@@ -136,11 +137,11 @@ export function createSealedMessages(options: SealedMessages) {
   }
 
   /** Tells the other side how much has come. */
-  function tell(question = ''): void {
+  function tell(mark = ''): void {
     clearTimeout(telling);
     telling = undefined;
     untold = 0;
-    if (hasBegun) control(HEARD, count + question);
+    if (hasBegun) control(HEARD, count + mark);
   }
 
   async function take(record: Bytes, from: SealedLine): Promise<void> {
@@ -157,7 +158,8 @@ export function createSealedMessages(options: SealedMessages) {
     if (!hasBegun) throw new Error('The beginning comes first.');
     if (kind === HEARD) {
       forget(Number.parseInt(text(), 10));
-      if (text().endsWith('?')) tell();
+      if (text().endsWith('?')) tell('!');
+      if (text().endsWith('!')) answeredAt = heardAt;
       return;
     }
     if (kind > LAST_COUNTED) throw new Error('An unknown kind of record.');
@@ -184,6 +186,8 @@ export function createSealedMessages(options: SealedMessages) {
     pong: (mark: string) => write(PONG, encoder.encode(mark)),
     /** Asks for a sign of life. */
     probe: () => tell('?'),
+    /** When the last one came. Other messages may have waited in this device since before it slept. */
+    answeredAt: () => answeredAt,
     /** When the other side was last heard. */
     heardAt: () => heardAt,
     /** What the other side may not have yet, in bytes. */

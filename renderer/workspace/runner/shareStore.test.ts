@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { installFakeBridge } from '../../app/testing/fakeBridge';
 import { setRunnerState } from './runnerStore';
 import {
@@ -55,6 +55,7 @@ function tunnelOf(state: Partial<Tunnel> = {}) {
 }
 const refuse = (error: string) => ({ success: false, error });
 
+vi.stubGlobal('window', new EventTarget());
 // The store lives as long as the page, so each test must leave nothing published.
 beforeEach(() => subscribeShare(() => {}));
 
