@@ -29,7 +29,9 @@ test('two windows show the same company, also when its service was killed', asyn
   await signIn(first);
   await first.page.keyboard.press('Control+Shift+N');
   const second = await running.window(1);
-  for (const window of [first, second]) await showCompany(window);
+  // A new window begins with the projects to choose from, unless the company was looked at last.
+  await button(second, 'Agents').click();
+  await showCompany(first);
   await hireStaff(first);
   for (const { app } of [first, second]) await expect(app.getByText('9 agents')).toBeVisible();
 
